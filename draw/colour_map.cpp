@@ -51,7 +51,7 @@ class AnyWindow
 
 // Calls visit(row, index) for each colour, with the colour's planes as the draw mode.
 template <class Visit>
-static void eachColour(const Visit &visit)
+static void forEachColour(const Visit &visit)
 {
     const AnyWindow window;
     const int planes = gl::getdrawmode();
@@ -69,19 +69,20 @@ static int16_t stored[2][ROWS][3];
 void VN_colorMapStore(int slot)
 {
     auto &map = stored[slot != 0];
-    eachColour([&](int row, int index) { gl::getmcolor(index, &map[row][0], &map[row][1], &map[row][2]); });
+    forEachColour(
+        [&](int row, int index) { gl::getmcolor(index, &map[row][0], &map[row][1], &map[row][2]); });
     VN_gpropsSetPaletteEntries(map, /*on=*/1);
 }
 
 void VN_colorMapRestore(int slot)
 {
     const auto &map = stored[slot != 0];
-    eachColour([&](int row, int index) { gl::mapcolor(index, map[row][0], map[row][1], map[row][2]); });
+    forEachColour([&](int row, int index) { gl::mapcolor(index, map[row][0], map[row][1], map[row][2]); });
     VN_gpropsSetPaletteEntries(map, /*on=*/1);
 }
 
-static constexpr int IMAGE_MAGIC = 474, VERBATIM = 0x0002,
-                     HEADER_SIZE = 512; // VERBATIM: 2 bytes each, not packed
+// VERBATIM: 2 bytes for each number, not packed
+static constexpr int IMAGE_MAGIC = 474, VERBATIM = 0x0002, HEADER_SIZE = 512;
 static constexpr uint32_t COLOUR_MAP = 3;
 
 static void writeHeader(BinaryWriter &out)
@@ -110,7 +111,7 @@ int VN_colorMapSave(const char *path)
 
     BinaryWriter out{target.file()};
     writeHeader(out);
-    eachColour([&](int row, int index) {
+    forEachColour([&](int row, int index) {
         int16_t colour[4] = {int16_t(row)};
         gl::getmcolor(index, &colour[1], &colour[2], &colour[3]);
         out.write<int16_t>(colour, 4);
@@ -165,7 +166,7 @@ int VN_colorMapLoad(const char *path)
             wanted[size_t(rows[i][0])] = &rows[i];
     for (size_t i = 0; i < POPUP_COLOURS; ++i)
         wanted[MAP_COLOURS + i] = &rows[normal + i];
-    eachColour([&](int row, int index) {
+    forEachColour([&](int row, int index) {
         if (const Row *colour = wanted[size_t(row)])
             gl::mapcolor(index, (*colour)[1], (*colour)[2], (*colour)[3]);
     });

@@ -64,7 +64,7 @@ static bool isMarked(const light &source)
 }
 
 template <class T>
-static void dirtyList(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **list)
+static void listMarked(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **list)
 {
     std::vector<int> marked;
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
@@ -187,7 +187,7 @@ int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
 void VN_matGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *)
 {
-    dirtyList<__VN_Material>(dict, VN_CHAP_MATERIALS, count, list);
+    listMarked<__VN_Material>(dict, VN_CHAP_MATERIALS, count, list);
 }
 
 int VN_matDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)
@@ -396,7 +396,7 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
 void VN_txtGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *)
 {
-    dirtyList<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, count, list);
+    listMarked<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, count, list);
 }
 
 int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)
@@ -545,7 +545,7 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
 void VN_lightGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *)
 {
-    dirtyList<light>(dict, VN_CHAP_LIGHTS, count, list);
+    listMarked<light>(dict, VN_CHAP_LIGHTS, count, list);
 }
 
 int VN_lightDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)

@@ -159,7 +159,7 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
     return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
 }
 
-static float surfaceOf(const gl::Arrays &arrays, const float (&matrix)[4][4])
+static float areaOf(const gl::Arrays &arrays, const float (&matrix)[4][4])
 {
     constexpr size_t enough = 256; // triangles; they stand for all others
     const size_t count = arrays.corners.size() / 3, step = count / enough + 1;
@@ -182,13 +182,13 @@ static float surfaceOf(const gl::Arrays &arrays, const float (&matrix)[4][4])
 // depth.
 static float depthOffsetOf(const VN_Tmesh::Look &look)
 {
-    float matrix[4][4], surface = 0;
+    float matrix[4][4], area = 0;
     gl::getmatrix(matrix);
     for (const VN_Tmesh::Part &part : look.parts)
-        surface += surfaceOf(*part.arrays, matrix);
+        area += areaOf(*part.arrays, matrix);
     // In coarse steps, so that rounding doesn't give instances of one model different values
     constexpr float least = -24, most = 48; // binary logarithms: from dust to a town in millimetres
-    return surface > 0 ? std::clamp(roundf(log2f(surface) * 64) / 64, least, most) - least : 0;
+    return area > 0 ? std::clamp(roundf(log2f(area) * 64) / 64, least, most) - least : 0;
 }
 
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)

@@ -13,8 +13,8 @@ static std::vector<int> piecesWithin(int pixels, __VN_Grafport *view, const floa
 {
     constexpr int NAMES = 32767; // names have 16 bits
     std::vector<int> pieces;
-    std::vector<short> records(size_t(
-        2 * std::clamp(count, 0, NAMES))); // for each hit the number of names, which is 1, and the name
+    // For each hit the number of names, which is 1, and the name.
+    std::vector<short> records(size_t(2 * std::clamp(count, 0, NAMES)));
     for (int first = 0; first < count; first += std::min(NAMES, count - first)) {
         gl::initnames();
         gl::pushmatrix();

@@ -312,7 +312,7 @@ static void drawCamera(VN_Camera *camera)
     }
 }
 
-static void drawOthers(VN_ElemDict *dict, const VN_GraphicProps &props)
+static void drawLightsWavesAndCamera(VN_ElemDict *dict, const VN_GraphicProps &props)
 {
     VN_glLighting(0);
     for (const auto &[elem, source] : drawnOf<light>(dict, VN_CHAP_LIGHTS))
@@ -383,7 +383,7 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props, const
             drawSelection(models, *props);
         if (props->icons && !props->inViewer)
             drawOverlays(models, *props);
-        drawOthers(dict, *props);
+        drawLightsWavesAndCamera(dict, *props);
     }
     if (hasMattes)
         VN_glSetOutOfGMatteToFgnd(props);

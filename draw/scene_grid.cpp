@@ -29,7 +29,7 @@ static bool isTurned(const VN_Camera &camera, int axis)
 
 // The visible range of an axis, which starts at a line of the grid. Perspective views get twenty steps to each side;
 // turned views get more than their size
-static Range shownOf(const VN_Camera &camera, int axis, float size, float step)
+static Range visibleRange(const VN_Camera &camera, int axis, float size, float step)
 {
     if (camera.mode == VN_CAMERA_PERSPECTIVE)
         return {-20 * step, 20 * step};
@@ -58,8 +58,8 @@ void vn_drawSceneGrid(const VN_GraphicProps &props)
         return;
 
     const VN_GridPlane plane = vn_gridPlane(*camera);
-    const Range u = shownOf(*camera, plane.u, camera->fov * camera->aspect, uStep),
-                v = shownOf(*camera, plane.v, camera->fov, vStep);
+    const Range u = visibleRange(*camera, plane.u, camera->fov * camera->aspect, uStep),
+                v = visibleRange(*camera, plane.v, camera->fov, vStep);
     static constexpr float black[4] = {0, 0, 0, 1};
     VN_glLighting(0);
     VN_glColor4fv(black);

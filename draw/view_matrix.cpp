@@ -12,19 +12,19 @@
 static constexpr float LEAST = 1e-6f; // smallest extent of a projection
 static constexpr double TENTH = 3.14159265358979323846 / 1800; // of a degree, in radians
 
-static void put(const gl::Matrix &matrix, float out[4][4])
+static void copyMatrix(const gl::Matrix &matrix, float out[4][4])
 {
     std::memcpy(out, matrix.m, sizeof matrix.m);
 }
 
 void vn_matrixGlTranslate(float x, float y, float z, float out[4][4])
 {
-    put(gl::translation(x, y, z), out);
+    copyMatrix(gl::translation(x, y, z), out);
 }
 
 void vn_matrixGlScale(float x, float y, float z, float out[4][4])
 {
-    put({{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0, 0, 0, 1}}}, out);
+    copyMatrix({{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0, 0, 0, 1}}}, out);
 }
 
 void vn_matrixGlRotDeg(float degrees, char axis, float out[4][4])
@@ -33,15 +33,15 @@ void vn_matrixGlRotDeg(float degrees, char axis, float out[4][4])
     switch (axis) {
     case 'x':
     case 'X':
-        return put(gl::turn(1, 2, c, s), out);
+        return copyMatrix(gl::turn(1, 2, c, s), out);
     case 'y':
     case 'Y':
-        return put(gl::turn(2, 0, c, s), out);
+        return copyMatrix(gl::turn(2, 0, c, s), out);
     case 'z':
     case 'Z':
-        return put(gl::turn(0, 1, c, s), out);
+        return copyMatrix(gl::turn(0, 1, c, s), out);
     default:
-        put(gl::IDENTITY, out);
+        copyMatrix(gl::IDENTITY, out);
     }
 }
 
@@ -65,30 +65,30 @@ void VN_matrixGlOrtho(float left, float right, float bottom, float top, float zN
     for (int axis = 0; axis < 3; axis++) {
         const float extent = high[axis] - low[axis];
         if (!(extent >= LEAST))
-            return put(gl::IDENTITY, out);
+            return copyMatrix(gl::IDENTITY, out);
         m.m[axis][axis] = (axis == 2 ? -2 : 2) / extent;
         m.m[3][axis] = -(high[axis] + low[axis]) / extent;
     }
-    put(m, out);
+    copyMatrix(m, out);
 }
 
 void vn_matrixGlWindow(float left, float right, float bottom, float top, float zNear, float zFar,
                        float out[4][4])
 {
     const bool open = right - left >= LEAST && top - bottom >= LEAST && zFar - zNear >= LEAST;
-    put(open ? gl::frustum(left, right, bottom, top, zNear, zFar) : gl::IDENTITY, out);
+    copyMatrix(open ? gl::frustum(left, right, bottom, top, zNear, zFar) : gl::IDENTITY, out);
 }
 
 void VN_matrixGlPerspective(float fovy, float aspect, float zNear, float zFar, float out[4][4])
 {
     const float slope = static_cast<float>(std::tan(fovy * TENTH / 2));
     if (!(aspect >= LEAST && slope >= LEAST && zFar - zNear >= LEAST))
-        return put(gl::IDENTITY, out);
+        return copyMatrix(gl::IDENTITY, out);
 
     gl::Matrix m = gl::frustum(-1, 1, -1, 1, zNear, zFar);
     m.m[1][1] = 1 / slope;
     m.m[0][0] = m.m[1][1] / aspect;
-    put(m, out);
+    copyMatrix(m, out);
 }
 
 // ---- Viewing ----
@@ -110,7 +110,7 @@ void VN_matrixGlPolarview(float distance, float azimuth, float incidence, float 
 void VN_matrixGlLookat(float ex, float ey, float ez, float rx, float ry, float rz, float twist,
                        float out[4][4])
 {
-    put(gl::viewing(ex, ey, ez, rx, ry, rz, twist * TENTH), out);
+    copyMatrix(gl::viewing(ex, ey, ez, rx, ry, rz, twist * TENTH), out);
 }
 
 // ---- Stereo ----

@@ -91,7 +91,7 @@ class PngFile final : public VN_ImageFile
         const bool alpha = png.format & PNG_FORMAT_FLAG_ALPHA,
                    hasPalette = png.format & PNG_FORMAT_FLAG_COLORMAP && !alpha;
         samplesPerPixel = hasPalette ? 1 : alpha ? 4 : 3;
-        photoMetric = hasPalette ? PALETTE : alpha ? VN_PHOTO_RGBA : VN_PHOTO_RGB;
+        photoMetric = hasPalette ? VN_PHOTO_MAPPED : alpha ? VN_PHOTO_RGBA : VN_PHOTO_RGB;
         isDeep = png.format & PNG_FORMAT_FLAG_LINEAR;
         png.format = hasPalette ? PNG_FORMAT_RGB_COLORMAP : PNG_FORMAT_RGBA;
         pixels.clear();
@@ -151,13 +151,13 @@ class PngFile final : public VN_ImageFile
         if (!decode())
             return 0;
         const uint8_t *pixel = pixels.data() + stride() * static_cast<size_t>(y);
-        if (photoMetric != PALETTE) {
+        if (photoMetric != VN_PHOTO_MAPPED) {
             for (int x = 0; x < width; ++x, pixel += 4)
                 image->setPixel(x, y, pixel[0], pixel[1], pixel[2], pixel[3]);
             return 1;
         }
         for (int x = 0; x < width; ++x, ++pixel) {
-            if (image->photoMetric == PALETTE) { // it has the palette of this file
+            if (image->photoMetric == VN_PHOTO_MAPPED) { // it has the palette of this file
                 image->setCPixel(x, y, *pixel);
                 continue;
             }
@@ -169,11 +169,9 @@ class PngFile final : public VN_ImageFile
     }
 
   private:
-    static constexpr int PALETTE = 5; // photoMetric of images with a palette
-
     size_t stride() const
     {
-        return (photoMetric == PALETTE ? size_t{1} : size_t{4}) * static_cast<size_t>(width);
+        return (photoMetric == VN_PHOTO_MAPPED ? size_t{1} : size_t{4}) * static_cast<size_t>(width);
     }
 
     // Decodes the whole picture, as interlaced files have no complete row before their end.
@@ -182,7 +180,7 @@ class PngFile final : public VN_ImageFile
         if (!pixels.empty())
             return true;
         pixels.resize(stride() * static_cast<size_t>(height));
-        colours.resize(photoMetric == PALETTE ? 3 * png.colormap_entries : 0);
+        colours.resize(photoMetric == VN_PHOTO_MAPPED ? 3 * png.colormap_entries : 0);
         if (isDeep)
             return decodeDeep();
         if (png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride()),

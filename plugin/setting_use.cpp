@@ -122,8 +122,7 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
                         std::max(settings._sfoBottom, 0.0f) < std::min(settings._sfoTop, 1.0f);
     if ((key == "_subregionActive" || key.starts_with("_sfo")) && settings._subregionActive && !isPart)
         return "Nothing of the frame lies in the sub-region: _sfoLeft has to be less than _sfoRight, and "
-               "_sfoBottom "
-               "less than _sfoTop.";
+               "_sfoBottom less than _sfoTop.";
 
     // A render would silently use the nearest valid value.
     const struct {

@@ -119,7 +119,7 @@ static void addBeads()
 
 // ---- Jelly
 
-static VN_RelQSData *giveWay(__VN_Model *model)
+static VN_RelQSData *addQuickStretch(__VN_Model *model)
 {
     VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
     const int index = vn_elementOf(model)->index;
@@ -150,10 +150,10 @@ static void addJelly()
     animate(jelly, VN_FCV_MODEL_TRANSLATION_Z, VN_INTERP_LINEAR, {{1, 3.5f}});
 
     // Stretches the jelly in flight and flattens it where it lands. The cherry keeps its shape and stays on top.
-    VN_RelQSData *data = giveWay(jelly);
+    VN_RelQSData *data = addQuickStretch(jelly);
     data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)] = {1, 0, {}, 0.05f, 12};
     data->effect[vn_qsEffect(VN_QS_LINEAR_ACCEL, VN_QS_STRETCHING)] = {1, 0, {}, -0.003f, 150};
-    for (VN_QSEffect &effect : giveWay(cherry)->effect)
+    for (VN_QSEffect &effect : addQuickStretch(cherry)->effect)
         effect.mode = 0;
 }
 

@@ -58,7 +58,7 @@ class SceneReader
   private:
     // ---- Words
 
-    void want(const char *expected)
+    void expect(const char *expected)
     {
         if (!words->peek().is(expected))
             words->refuse(std::string("'") + expected + "' is missing before '" + words->peek().text + "'");
@@ -110,7 +110,7 @@ class SceneReader
     void onOrOff()
     {
         if (!take("on"))
-            want("off");
+            expect("off");
     }
 
     template <typename Set> void mustKnow(const Set &known, const std::string &key, const char *what)
@@ -147,20 +147,20 @@ class SceneReader
             Type type = readType();
             const std::string key = text();
             if (type.kind == "struct") {
-                want("{");
+                expect("{");
                 readMembers(&type.members, "}");
             }
             if (!members->emplace(key, type).second)
                 words->refuse("the parameter '" + key + "' is declared twice");
             if (!words->peek().is(close))
-                want(",");
+                expect(",");
         }
     }
 
     void readDeclaration()
     {
         const std::string shader = text();
-        want("(");
+        expect("(");
         std::map<std::string, Type> members;
         readMembers(&members, ")");
         if (!shaders.emplace(shader, std::move(members)).second)
@@ -178,13 +178,13 @@ class SceneReader
         if (type.isArray) {
             Type one = type;
             one.isArray = false;
-            want("[");
+            expect("[");
             do
                 readValue(key, one, material);
             while (take(","));
-            want("]");
+            expect("]");
         } else if (type.kind == "struct") {
-            want("{");
+            expect("{");
             readValues(type.members, "}", material);
         } else if (type.kind == "boolean") {
             onOrOff();
@@ -223,7 +223,7 @@ class SceneReader
                 words->refuse("the parameter '" + key + "' is given twice");
             readValue(key, member->second, material);
             if (!words->peek().is(close))
-                want(",");
+                expect(",");
         }
     }
 
@@ -231,7 +231,7 @@ class SceneReader
     {
         mustKnow(shaders, shader, "the shader");
         Material ignored;
-        want("(");
+        expect("(");
         readValues(shaders[shader], ")", material ? material : &ignored);
     }
 
@@ -272,7 +272,7 @@ class SceneReader
         } else if (keyword == "code" || keyword == "link" || keyword == "system") {
             text();
         } else if (keyword == "local") {
-            want("color");
+            expect("color");
             readTexture();
         } else if (keyword == "color") {
             readTexture();
@@ -299,7 +299,7 @@ class SceneReader
             enter(3);
             readObject();
         } else if (keyword == "end") {
-            want("frame");
+            expect("frame");
             if (!isInFrame || stage < 2)
                 words->refuse("the end of a frame without a view");
             picture->end(frame, nbObjects, nbPolygons);
@@ -316,7 +316,7 @@ class SceneReader
     {
         if (isInFrame)
             enter(0);
-        want("texture");
+        expect("texture");
         const std::string key = words->peek().kind == Word::NAME ? name() : text();
         const std::string fileOrShader = text();
         if (words->peek().is("("))
@@ -338,8 +338,8 @@ class SceneReader
         if (keyword != "origin" && keyword != "direction")
             words->refuse("a light has an origin or a direction, and no '" + keyword + "'");
         numbers(3);
-        want("end");
-        want("light");
+        expect("end");
+        expect("light");
         if (!lights.insert(key).second)
             words->refuse("the light '" + key + "' is defined twice");
     }
@@ -353,8 +353,8 @@ class SceneReader
         for (const char *keyword : {"displace", "shadow", "volume", "environment"})
             if (take(keyword))
                 readShader(text(), strcmp(keyword, "displace") == 0 ? &material : nullptr);
-        want("end");
-        want("material");
+        expect("end");
+        expect("material");
         if (!materials.emplace(key, material).second)
             words->refuse("the material '" + key + "' is defined twice");
     }
@@ -396,7 +396,7 @@ class SceneReader
             for (const char *value = settings.at(setting); *value; ++value)
                 *value == 'n' ? void(number()) : *value == 'i' ? void(integer()) : *value == 'b' ? onOrOff() : void(name());
         }
-        want("view");
+        expect("view");
         if (view.width < 1 || view.height < 1 || !(view.aperture > 0) || !(view.aspect > 0) || view.outputs.empty())
             words->refuse("the view lacks its size or its output");
         picture->begin(view);
@@ -472,27 +472,27 @@ class SceneReader
         isVisible = take("visible");
         take("shadow");
         take("trace");
-        want("tag");
+        expect("tag");
         integer();
-        want("transform");
+        expect("transform");
         numbers(16);
         bases.clear();
         while (take("basis")) {
             const std::string basis = name();
             const bool isRational = take("rational"), isBezier = take("bezier");
             if (!isBezier)
-                want("bspline");
+                expect("bspline");
             bases[basis] = {isRational, isBezier, integer()};
         }
-        want("group");
+        expect("group");
         name();
         readGroup();
-        want("end");
-        want("object");
+        expect("end");
+        expect("object");
         ++nbObjects;
     }
 
-    size_t below(size_t count, const char *what)
+    size_t readIndex(size_t count, const char *what)
     {
         const int index = integer();
         if (index < 0 || size_t(index) >= count)
@@ -511,13 +511,13 @@ class SceneReader
                                   ? words->next().vector
                                   : VN_Vector{float(number()), float(number()), float(number())});
         while (take("v")) {
-            Vertex vertex = {int(below(vectors.size(), "vectors")), 0};
+            Vertex vertex = {int(readIndex(vectors.size(), "vectors")), 0};
             if (take("n"))
-                below(vectors.size(), "vectors");
+                readIndex(vectors.size(), "vectors");
             for (; take("t"); ++vertex.nbTextures)
-                below(vectors.size(), "vectors");
+                readIndex(vectors.size(), "vectors");
             if (take("m"))
-                below(vectors.size(), "vectors");
+                readIndex(vectors.size(), "vectors");
             vertices.push_back(vertex);
         }
 
@@ -532,7 +532,7 @@ class SceneReader
             else
                 words->refuse("no part of a group begins with '" + keyword + "'");
         }
-        want("group");
+        expect("group");
     }
 
     const Material &material()
@@ -549,7 +549,7 @@ class SceneReader
         do {
             polygon.emplace_back();
             while (words->peek().kind == Word::INTEGER) {
-                const Vertex &vertex = vertices[below(vertices.size(), "vertices")];
+                const Vertex &vertex = vertices[readIndex(vertices.size(), "vertices")];
                 if (vertex.nbTextures < look.nbSpaces)
                     words->refuse("a corner has " + std::to_string(vertex.nbTextures) + " coordinates of the " +
                                   std::to_string(look.nbSpaces) + " that its material wants");
@@ -583,7 +583,7 @@ class SceneReader
     {
         std::vector<size_t> points;
         for (int64_t i = 0; i < count; ++i) {
-            points.push_back(below(vertices.size(), "vertices"));
+            points.push_back(readIndex(vertices.size(), "vertices"));
             if (areWeighted)
                 number();
         }
@@ -609,7 +609,7 @@ class SceneReader
         int nbTextures = 0;
         for (; words->peek().is("texture") || words->peek().is("volume"); ++nbTextures) {
             take("volume");
-            want("texture");
+            expect("texture");
             const Knots along = readKnots(0), across = readKnots(0);
             readPoints(along.nbPoints() * across.nbPoints(), false);
         }
@@ -630,7 +630,7 @@ class SceneReader
     {
         const bool isTrim = take("trim");
         if (!isTrim)
-            want("surface");
+            expect("surface");
         const std::string method = name();
         if (method != "parametric" && method != "spatial" && method != "curvature")
             words->refuse("surfaces aren't approximated by '" + method + "'");

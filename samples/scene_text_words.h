@@ -54,7 +54,7 @@ class SceneWords
     }
 
   private:
-    int look()
+    int peekByte()
     {
         if (position == end) {
             const ssize_t got = TEMP_FAILURE_RETRY(read(descriptor, buffer.data(), buffer.size()));
@@ -64,9 +64,9 @@ class SceneWords
         return end ? static_cast<unsigned char>(buffer[position]) : -1;
     }
 
-    int take()
+    int takeByte()
     {
-        const int c = look();
+        const int c = peekByte();
         if (c >= 0)
             ++position;
         line += c == '\n';
@@ -76,12 +76,12 @@ class SceneWords
     void advance()
     {
         word.text.clear();
-        int c = look();
+        int c = peekByte();
         while (c == '#' || (c >= 0 && isspace(c))) {
-            for (const bool isComment = c == '#'; isComment && look() >= 0 && look() != '\n';)
-                take();
-            take();
-            c = look();
+            for (const bool isComment = c == '#'; isComment && peekByte() >= 0 && peekByte() != '\n';)
+                takeByte();
+            takeByte();
+            c = peekByte();
         }
 
         if (c < 0) {
@@ -92,34 +92,34 @@ class SceneWords
             readVector();
         } else if (strchr("[](){},", c)) {
             word.kind = Word::MARK;
-            word.text = char(take());
+            word.text = char(takeByte());
         } else {
             while (c >= 0 && !isspace(c) && !strchr("[](){},\"`#", c)) {
-                word.text += char(take());
-                c = look();
+                word.text += char(takeByte());
+                c = peekByte();
             }
-            judge();
+            classifyWord();
         }
     }
 
     void readText()
     {
         word.kind = Word::TEXT;
-        for (take(); look() != '"'; word.text += char(take()))
-            if (look() < 0 || look() == '\n')
+        for (takeByte(); peekByte() != '"'; word.text += char(takeByte()))
+            if (peekByte() < 0 || peekByte() == '\n')
                 refuse("a text without an end");
-        take();
+        takeByte();
     }
 
     // Reads three 4-byte numbers, the highest byte first.
     void readVector()
     {
         word.kind = Word::VECTOR;
-        take();
+        takeByte();
         for (float *component : {&word.vector.x, &word.vector.y, &word.vector.z}) {
             uint32_t bits = 0;
             for (int i = 0; i < 4; ++i) {
-                const int c = look();
+                const int c = peekByte();
                 if (c < 0)
                     refuse("a vector without an end");
                 bits = bits << 8 | uint32_t(c);
@@ -127,11 +127,11 @@ class SceneWords
             }
             memcpy(component, &bits, sizeof bits);
         }
-        if (take() != '`')
+        if (takeByte() != '`')
             refuse("a vector of another length");
     }
 
-    void judge()
+    void classifyWord()
     {
         const char *first = word.text.data(), *last = first + word.text.size();
         const auto [stop, error] = std::from_chars(first, last, word.number);

@@ -11,8 +11,8 @@
 namespace
 {
 
-using Texts =
-    std::map<std::string, std::string>; // by the name of the test, which stands above its indented lines
+// By the name of the test, which stands above its indented lines
+using Texts = std::map<std::string, std::string>;
 
 Texts read(const std::string &path)
 {

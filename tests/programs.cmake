@@ -17,17 +17,17 @@ add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests
 # Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference.
 set(below)
 foreach(layer platform system picture geometry scene render draw sceneapi)
-    execute_process(COMMAND ${Python3_EXECUTABLE} -B tests/floors.py ${layer} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    execute_process(COMMAND ${Python3_EXECUTABLE} -B tests/layers.py ${layer} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
         OUTPUT_VARIABLE folders COMMAND_ERROR_IS_FATAL ANY)
     add_library(${layer}_open SHARED $<FILTER:$<TARGET_OBJECTS:core_objects>,INCLUDE,/\(${folders}\)/>)
     set_target_properties(${layer}_open PROPERTIES LINKER_LANGUAGE CXX)
     target_link_libraries(${layer}_open PUBLIC ${below} ${CORE_LIBRARIES})
     target_link_options(${layer}_open PRIVATE -Wl,--no-undefined)
     list(APPEND below ${layer}_open)
-    list(APPEND FLOORS $<TARGET_FILE:${layer}_open>)
+    list(APPEND LAYER_LIBRARIES $<TARGET_FILE:${layer}_open>)
 endforeach()
 add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open>
-    $<TARGET_FILE:lumacast_core> ${FLOORS})
+    $<TARGET_FILE:lumacast_core> ${LAYER_LIBRARIES})
 
 # Tests are compiled often and run briefly, so the test framework is precompiled, nothing is optimised, and the
 # sanitizers check only the core. The sanitized build compiles the tests with the same options as the release build, and

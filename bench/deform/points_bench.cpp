@@ -65,7 +65,7 @@ Deformed &withShapes()
     return scene;
 }
 
-void tell(benchmark::State &state)
+void countPoints(benchmark::State &state)
 {
     state.counters["points"] =
         benchmark::Counter(double(state.iterations()) * SIDE * SIDE, benchmark::Counter::kIsRate);
@@ -78,7 +78,7 @@ static void PlainPass(benchmark::State &state)
     for (auto _ : state)
         for (int i = 0; i < mesh->nbVertices; ++i)
             mesh->vertices[i].position.z += 0.001f;
-    tell(state);
+    countPoints(state);
 }
 BENCHMARK(PlainPass)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -91,7 +91,7 @@ static void Shapes(benchmark::State &state)
             vn_shapesBlendByWeights(model, VN_frameToSec(14));
         else
             vn_shapesBlendAt(model, 1.25f);
-    tell(state);
+    countPoints(state);
 }
 BENCHMARK(Shapes)
     ->Arg(VN_SHAPES_LINEAR)
@@ -114,7 +114,7 @@ static void Clusters(benchmark::State &state)
     }
     for (auto _ : state)
         vn_clustersMovePoints(scene.model, VN_frameToSec(14));
-    tell(state);
+    countPoints(state);
 }
 BENCHMARK(Clusters)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -128,7 +128,7 @@ static void Lattice(benchmark::State &state)
                                                vector(0, 0, -1), vector(1, 1, 1));
     for (auto _ : state)
         VN_latticeTransform(lattice, VN_MODELTYPE_MESH, rest, target);
-    tell(state);
+    countPoints(state);
     VN_latticeDispose(&lattice);
     VN_meshDispose(&target);
 }
@@ -161,7 +161,7 @@ static void AlongCurve(benchmark::State &state)
     fitting->curve = curve;
     for (auto _ : state)
         VN_splineFit(fitting, curve, VN_MODELTYPE_MESH, rest, target);
-    tell(state);
+    countPoints(state);
     VN_fittingDispose(nullptr, &fitting, 0);
     VN_modelDispose(&curve, 0);
     VN_meshDispose(&target);
@@ -186,7 +186,7 @@ static void OverSurface(benchmark::State &state)
     fitting->surface = surface;
     for (auto _ : state)
         VN_patchFit(fitting, surface, VN_MODELTYPE_MESH, rest, target);
-    tell(state);
+    countPoints(state);
     VN_pfittingDispose(nullptr, &fitting, 0);
     VN_modelDispose(&surface, 0);
     VN_meshDispose(&target);
@@ -215,7 +215,7 @@ static void Waves(benchmark::State &state)
     wave->displacement = int32_t(state.range(0));
     for (auto _ : state)
         VN_waveTransform(scene.model->waves, scene.model, 0, VN_frameToSec(10), 0);
-    tell(state);
+    countPoints(state);
 }
 BENCHMARK(Waves)->Arg(VN_WAVE_MOVES_UP)->Arg(VN_WAVE_MOVES_OUT)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -229,7 +229,7 @@ static void QuickStretch(benchmark::State &state)
     VN_modelCheckCreateDefinition(scene.model);
     for (auto _ : state)
         vn_stretchPoints(scene.model, scene.model, settings, motion, false, {});
-    tell(state);
+    countPoints(state);
 }
 BENCHMARK(QuickStretch)->Arg(1)->Arg(12)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -239,6 +239,6 @@ static void Normals(benchmark::State &state)
     static Deformed scene;
     for (auto _ : state)
         vn_finishMove(VN_MODELTYPE_MESH, scene.mesh());
-    tell(state);
+    countPoints(state);
 }
 BENCHMARK(Normals)->UseRealTime()->Unit(benchmark::kMillisecond);

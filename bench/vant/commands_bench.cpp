@@ -49,7 +49,7 @@
 #include "platform/gl/gl_test.h"
 
 // Simulates a user who presses this item in each dialog
-static void seatPerson(int item)
+static void simulatePresses(int item)
 {
     const auto press = [=]() -> std::vector<gl::Step> {
         const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
@@ -180,7 +180,7 @@ static void Run(benchmark::State &state)
         secondsOf([] {}); // else the first command would pay for the refresh of a new scene
         double done = 1e9, undone = 1e9, doneAgain = 1e9;
         for (int round = 0; round < 3; ++round) { // the fastest counts: other programs disturb the others
-            seatPerson(command.answer);
+            simulatePresses(command.answer);
             done = std::min(done, secondsOf(command.run));
             const int steps = vn_historySteps();
             undone = std::min(undone, secondsOf(vn_historyUndoCommand));

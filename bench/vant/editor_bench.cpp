@@ -99,7 +99,7 @@ static void selectOnly(__VN_GrafNode *node)
 }
 
 // Refreshes the views, as the program does before it waits for the user
-static void lookAsTheProgram()
+static void refreshAsTheProgram()
 {
     vn_refreshChanged();
     gl::finish();
@@ -121,7 +121,7 @@ static void Click(benchmark::State &state)
     int number = 0;
     for (auto _ : state) {
         asCommand([&] { selectOnly(someModel(number++ % std::max(int(state.range(0)), 2))); });
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 
@@ -135,10 +135,10 @@ static void FirstClick(benchmark::State &state)
         state.PauseTiming();
         VN_mdlPers->camera->position.x += 0.001f;
         vn_refreshAll();
-        lookAsTheProgram();
+        refreshAsTheProgram();
         state.ResumeTiming();
         selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 
@@ -301,7 +301,7 @@ static void Undo(benchmark::State &state)
     for (auto _ : state) {
         asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
         redo = !redo;
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 
@@ -316,7 +316,7 @@ static void MoveBesideLarge(benchmark::State &state)
     const VN_Vector offset = {0.01f, 0, 0};
     for (auto _ : state) {
         asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &offset, '+'); });
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(MoveBesideLarge)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
@@ -344,7 +344,7 @@ static __VN_GrafNode *fillLarge(bool shaded)
     VN_shwTag = 1;
     selectOnly(large);
     vn_refreshAll();
-    lookAsTheProgram();
+    refreshAsTheProgram();
     return large;
 }
 
@@ -356,7 +356,7 @@ static void tag(const __VN_GrafNode *node, int count)
     const int first = mesh->nbVertices / 2 + ACROSS / 2;
     for (int i = 0; i < side * side; ++i)
         mesh->vertices[first + i / side * (ACROSS + 1) + i % side].flags |= VN_VERTEX_TAGGED;
-    lookAsTheProgram();
+    refreshAsTheProgram();
 }
 
 // Changes the cameras of all views: `by` scales their field of view, `across` moves them along X
@@ -369,7 +369,7 @@ static void look(float by, float across)
         camera.position.x += across;
     }
     vn_refreshAll();
-    lookAsTheProgram();
+    refreshAsTheProgram();
 }
 
 // While an object of this class lives, each view shows a corner of the mesh.
@@ -409,7 +409,7 @@ static void DragPoints(benchmark::State &state)
                     VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, nullptr, '\0');
                 });
             });
-            lookAsTheProgram();
+            refreshAsTheProgram();
             (passes == FEW ? few : many).push_back(irix::now() - before);
         }
     if (!isDragged)
@@ -437,14 +437,14 @@ static void FirstDrag(benchmark::State &state)
     for (auto _ : state) {
         state.PauseTiming();
         VN_modelTouchGeometry(vn_modelOf(node));
-        lookAsTheProgram();
+        refreshAsTheProgram();
         state.ResumeTiming();
         asCommand([&] {
             isDragged &= dragOnce(&VN_template.views[0], 1, 2, [] {
                 VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, nullptr, '\0');
             });
         });
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
     if (!isDragged)
         state.SkipWithError("nothing was dragged");
@@ -466,12 +466,12 @@ static void UndoPoints(benchmark::State &state)
         const VN_Vector offset = {0.1f, 0, 0};
         VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+');
     });
-    lookAsTheProgram();
+    refreshAsTheProgram();
     int redo = 0;
     for (auto _ : state) {
         asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
         redo = !redo;
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(UndoPoints)
@@ -491,7 +491,7 @@ static void TagPoint(benchmark::State &state)
     auto *mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     for (auto _ : state) {
         mesh->vertices[mesh->nbVertices / 2].flags ^= VN_VERTEX_TAGGED;
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(TagPoint)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
@@ -504,12 +504,12 @@ static void SelectBesideLarge(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     __VN_GrafNode *const balls[] = {someModel(0), someModel(1)}; // the newest come first
     selectOnly(balls[0]);
-    lookAsTheProgram();
+    refreshAsTheProgram();
     int number = 0;
     for (auto _ : state) {
         ++number;
         asCommand([&] { selectOnly(state.range(0) && number % 2 ? large : balls[number % 2]); });
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(SelectBesideLarge)
@@ -537,11 +537,11 @@ static void MoveAllPoints(benchmark::State &state)
     const auto *mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].flags |= VN_VERTEX_TAGGED;
-    lookAsTheProgram();
+    refreshAsTheProgram();
     const VN_Vector offset = {0.1f, 0, 0};
     for (auto _ : state) {
         asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+'); });
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(MoveAllPoints)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
@@ -561,7 +561,7 @@ static void Randomize(benchmark::State &state)
             VN_modelTouchGeometry(model);
             vn_refreshSelected();
         });
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(Randomize)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
@@ -574,7 +574,7 @@ static void NextFrame(benchmark::State &state)
     for (auto _ : state) {
         VN_frameCurrent = VN_frameCurrent % 100 + 1;
         VN_sceneFrameUpdate(VN_frameCurrent);
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(NextFrame)
@@ -625,7 +625,7 @@ class ShadedAlone
         VN_windowZoomWin(VN_mdlPers);
         VN_autozoom(nullptr, nullptr, 0, 1, 1);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
     ~ShadedAlone()
     {
@@ -677,7 +677,7 @@ static void PlaySkin(benchmark::State &state)
     for (auto _ : state) {
         VN_frameCurrent = frame++ % FRAMES + 1;
         VN_sceneFrameUpdate(VN_frameCurrent);
-        lookAsTheProgram();
+        refreshAsTheProgram();
     }
 }
 BENCHMARK(PlaySkin)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();

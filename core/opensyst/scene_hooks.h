@@ -48,7 +48,7 @@ class vn_CusKeptAnswers
     vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
 };
 enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
-vn_CusAsking vn_cusAsking(); // how the effects of the current scene are called during that time
+vn_CusAsking vn_cusAsking(); // how programs of the current scene are called while a vn_CusKeptAnswers lives
 
 // ---- What belongs to an effect
 

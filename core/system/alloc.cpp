@@ -104,7 +104,7 @@ void vn_noteMemoryRefusal()
     ++refusals;
 }
 
-static void *counted(void *block)
+static void *noteIfRefused(void *block)
 {
     refusals += block == nullptr;
     return block;
@@ -117,7 +117,7 @@ void *VN_malloc(size_t size)
 
     countSmallBlock(size);
     char *block =
-        static_cast<char *>(counted(size < separateSize ? malloc(size) : allocateOnLargePages(size)));
+        static_cast<char *>(noteIfRefused(size < separateSize ? malloc(size) : allocateOnLargePages(size)));
     if (!block)
         return nullptr;
     if (size >= 3 * largePageSize && size < separateSize)
@@ -133,13 +133,13 @@ void *VN_malloc(size_t size)
 void *VN_calloc(size_t count, size_t size)
 {
     countSmallBlock(count * size);
-    return count == 0 ? nullptr : moveToLargePages(counted(calloc(count, size)), count * size);
+    return count == 0 ? nullptr : moveToLargePages(noteIfRefused(calloc(count, size)), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)
 {
     countSmallBlock(size);
-    return size == 0 ? block : counted(realloc(block, size));
+    return size == 0 ? block : noteIfRefused(realloc(block, size));
 }
 
 // Free swap alone would refuse everything on a machine without swap, so memory that is free without swapping counts,

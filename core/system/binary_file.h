@@ -84,9 +84,9 @@ struct BinaryReader {
     template <class T>
     std::vector<T> array(int64_t count);
 
-    // The same as a block that its owner releases with `free`; null if there are no items. *got: how many were read.
+    // The same as a block that its owner releases with `free`; null if there are no items. *nbRead: how many.
     template <class T>
-    T *block(int64_t count, int64_t *got);
+    T *block(int64_t count, int64_t *nbRead);
 
     void skip(uint64_t bytes); // by reading them, since the stream may be a pipe
 };
@@ -159,11 +159,11 @@ size_t BinaryReader::read(T *items, size_t count)
 {
     constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
 
-    const size_t got = count > 0 ? VN_byteswap_fread(items, width, numbers * count, file) / numbers : 0;
-    ended |= got < count;
-    vn_makeFinite(items, got);
+    const size_t nbRead = count > 0 ? VN_byteswap_fread(items, width, numbers * count, file) / numbers : 0;
+    ended |= nbRead < count;
+    vn_makeFinite(items, nbRead);
 
-    return got;
+    return nbRead;
 }
 
 template <class T>
@@ -172,33 +172,33 @@ std::vector<T> BinaryReader::array(int64_t count)
     constexpr int64_t step = 1 << 16;
 
     std::vector<T> items;
-    for (int64_t done = 0; done < count && !ended;) {
-        const int64_t wanted = std::min(count - done, std::max(done, step));
-        items.resize(done + wanted);
-        done += read(items.data() + done, wanted);
-        items.resize(done);
+    for (int64_t nbItems = 0; nbItems < count && !ended;) {
+        const int64_t wanted = std::min(count - nbItems, std::max(nbItems, step));
+        items.resize(nbItems + wanted);
+        nbItems += read(items.data() + nbItems, wanted);
+        items.resize(nbItems);
     }
 
     return items;
 }
 
 template <class T>
-T *BinaryReader::block(int64_t count, int64_t *got)
+T *BinaryReader::block(int64_t count, int64_t *nbRead)
 {
     constexpr int64_t step = 1 << 16;
 
     T *items = nullptr;
-    int64_t done = 0;
-    while (done < count && !ended) {
-        const int64_t wanted = std::min(count - done, std::max(done, step));
-        T *grown = static_cast<T *>(VN_realloc(items, (done + wanted) * sizeof(T)));
+    int64_t nbItems = 0;
+    while (nbItems < count && !ended) {
+        const int64_t wanted = std::min(count - nbItems, std::max(nbItems, step));
+        T *grown = static_cast<T *>(VN_realloc(items, (nbItems + wanted) * sizeof(T)));
         if (!grown)
             break;
         items = grown;
-        done += read(items + done, wanted);
+        nbItems += read(items + nbItems, wanted);
     }
-    *got = done;
-    if (done == 0) {
+    *nbRead = nbItems;
+    if (nbItems == 0) {
         free(items);
         return nullptr;
     }

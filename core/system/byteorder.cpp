@@ -82,7 +82,7 @@ void reverseNumbers(char *to, const char *from, size_t bytes)
 }
 
 // Converts between file order and host order, in both directions; `to` may be `from`.
-void turnNumbers(void *to, const void *from, size_t width, size_t bytes)
+void convertNumbers(void *to, const void *from, size_t width, size_t bytes)
 {
     char *target = static_cast<char *>(to);
     const char *source = static_cast<const char *>(from);
@@ -109,17 +109,17 @@ size_t vn_readNumbers(void *items, size_t width, size_t size, size_t count, FILE
         return fread(items, size, count, file);
 
     char *numbers = static_cast<char *>(items);
-    size_t done = 0;
-    while (done < bytes) {
-        const size_t wanted = std::min(bytes - done, readBlock);
-        const size_t got = fread(numbers + done, 1, wanted, file);
-        turnNumbers(numbers + done, numbers + done, width, got);
-        done += got;
-        if (got < wanted)
+    size_t nbDone = 0;
+    while (nbDone < bytes) {
+        const size_t wanted = std::min(bytes - nbDone, readBlock);
+        const size_t nbRead = fread(numbers + nbDone, 1, wanted, file);
+        convertNumbers(numbers + nbDone, numbers + nbDone, width, nbRead);
+        nbDone += nbRead;
+        if (nbRead < wanted)
             break;
     }
 
-    return done / size;
+    return nbDone / size;
 }
 
 size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t count, FILE *file)
@@ -137,17 +137,17 @@ size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t coun
     const size_t blockSize = large ? writeBlock : sizeof small;
 
     const char *numbers = static_cast<const char *>(items);
-    size_t done = 0;
-    while (done < bytes) {
-        const size_t wanted = std::min(bytes - done, blockSize);
-        turnNumbers(block, numbers + done, width, wanted);
-        const size_t put = fwrite(block, 1, wanted, file);
-        done += put;
-        if (put < wanted)
+    size_t nbDone = 0;
+    while (nbDone < bytes) {
+        const size_t wanted = std::min(bytes - nbDone, blockSize);
+        convertNumbers(block, numbers + nbDone, width, wanted);
+        const size_t nbWritten = fwrite(block, 1, wanted, file);
+        nbDone += nbWritten;
+        if (nbWritten < wanted)
             break;
     }
 
-    return done / size;
+    return nbDone / size;
 }
 
 namespace
@@ -158,11 +158,11 @@ ssize_t readDescriptor(int descriptor, void *items, size_t width, size_t size, s
     if (__builtin_mul_overflow(size, count, &bytes))
         return -1;
 
-    const ssize_t got = read(descriptor, items, bytes);
-    if (got > 0 && isNumber(width))
-        turnNumbers(items, items, width, got);
+    const ssize_t nbRead = read(descriptor, items, bytes);
+    if (nbRead > 0 && isNumber(width))
+        convertNumbers(items, items, width, nbRead);
 
-    return got;
+    return nbRead;
 }
 } // namespace
 

@@ -22,38 +22,38 @@ void vn_convertNumber(Number &number)
 
 // One record at a time: files have only one header.
 template <class Record>
-size_t vn_readRecords(Record *items, size_t size, size_t count, FILE *file, void (*turn)(Record *))
+size_t vn_readRecords(Record *items, size_t size, size_t count, FILE *file, void (*convert)(Record *))
 {
-    const size_t got = fread(items, size, count, file);
+    const size_t nbRead = fread(items, size, count, file);
     if (size == sizeof(Record))
-        std::for_each(items, items + got, [turn](Record &record) { turn(&record); });
+        std::for_each(items, items + nbRead, [convert](Record &record) { convert(&record); });
 
-    return got;
+    return nbRead;
 }
 
 template <class Record>
-size_t vn_writeRecords(const Record *items, size_t size, size_t count, FILE *file, void (*turn)(Record *))
+size_t vn_writeRecords(const Record *items, size_t size, size_t count, FILE *file, void (*convert)(Record *))
 {
     if (size != sizeof(Record))
         return fwrite(items, size, count, file);
 
-    size_t done = 0;
-    for (; done < count; ++done) {
-        Record record = items[done];
-        turn(&record);
+    size_t nbDone = 0;
+    for (; nbDone < count; ++nbDone) {
+        Record record = items[nbDone];
+        convert(&record);
         if (fwrite(&record, size, 1, file) != 1)
             break;
     }
 
-    return done;
+    return nbDone;
 }
 
-#define DEFINE_RECORD_IO(Record, turn)                                                                       \
+#define DEFINE_RECORD_IO(Record, convert)                                                                    \
     size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
     {                                                                                                        \
-        return vn_readRecords(items, size, count, file, turn);                                               \
+        return vn_readRecords(items, size, count, file, convert);                                            \
     }                                                                                                        \
     size_t Record##_fwrite(const Record *items, size_t size, size_t count, FILE *file)                       \
     {                                                                                                        \
-        return vn_writeRecords(items, size, count, file, turn);                                              \
+        return vn_writeRecords(items, size, count, file, convert);                                           \
     }

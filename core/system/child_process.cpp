@@ -58,14 +58,14 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<PassedD
     posix_spawnattr_setflags(&attributes, short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | group));
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    for (const PassedDescriptor &one : passed)
-        posix_spawn_file_actions_adddup2(&actions, one.ours, one.its);
+    for (const PassedDescriptor &descriptor : passed)
+        posix_spawn_file_actions_adddup2(&actions, descriptor.ours, descriptor.its);
 
     std::vector<char *> environment; // if a name comes twice, the first counts
     for (const std::string &setting : settings)
         environment.push_back(const_cast<char *>(setting.c_str()));
-    for (char **each = environ; *each; ++each)
-        environment.push_back(*each);
+    for (char **entry = environ; *entry; ++entry)
+        environment.push_back(*entry);
     environment.push_back(nullptr);
 
     int error;
@@ -184,9 +184,9 @@ static void stopWithDescendants(std::vector<pid_t> processes)
                     processes.push_back(child);
     };
     const auto signalAll = [&](int number) {
-        for (const pid_t each : processes)
-            if (isAlive(each))
-                kill(each, number);
+        for (const pid_t process : processes)
+            if (isAlive(process))
+                kill(process, number);
     };
     addDescendants();
     signalAll(SIGTERM);
@@ -202,7 +202,7 @@ void ChildProcess::stop()
         return;
 
     stopWithDescendants({id});
-    reap(true);
+    reap(/*waits=*/true);
 }
 
 void ChildProcess::stopAll()

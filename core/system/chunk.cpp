@@ -106,13 +106,13 @@ void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
     // negative.
     size = roundUp(size);
     const intptr_t alignment = alignmentOf(size);
-    const intptr_t at = (reinterpret_cast<intptr_t>(arena->next) + alignment - 1) & -alignment;
-    if (size >= reinterpret_cast<intptr_t>(arena->end) - at)
+    const intptr_t address = (reinterpret_cast<intptr_t>(arena->next) + alignment - 1) & -alignment;
+    if (size >= reinterpret_cast<intptr_t>(arena->end) - address)
         return allocateInNextBlock(arena, size);
 
-    arena->next = reinterpret_cast<char *>(at + size);
+    arena->next = reinterpret_cast<char *>(address + size);
 
-    return reinterpret_cast<void *>(at);
+    return reinterpret_cast<void *>(address);
 }
 
 int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark)

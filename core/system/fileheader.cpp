@@ -97,12 +97,12 @@ int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment)
 
     const off_t start = ftello(file);
     VN_FileChunk raw = {};
-    const size_t got = fread(&raw, 1, sizeof(raw), file);
+    const size_t nbRead = fread(&raw, 1, sizeof(raw), file);
 
     VN_FileChunk chunk = raw;
     VN_fix_VN_FileChunk(&chunk);
-    if (got < sizeof(raw) || !isBinary(chunk.magic)) {
-        giveBack(file, start, &raw, got);
+    if (nbRead < sizeof(raw) || !isBinary(chunk.magic)) {
+        giveBack(file, start, &raw, nbRead);
         return -1;
     }
 
@@ -132,12 +132,12 @@ int VN_dbfileReadAscHeader(FILE *file, float *version, int)
 
     const off_t start = ftello(file);
     unsigned char letters[4];
-    const size_t got = fread(letters, 1, sizeof(letters), file);
+    const size_t nbRead = fread(letters, 1, sizeof(letters), file);
     const uint32_t tag = uint32_t(letters[0]) << 24 | letters[1] << 16 | letters[2] << 8 | letters[3];
 
-    const FileKind *kind = got == sizeof(letters) ? findKind(tag) : nullptr;
+    const FileKind *kind = nbRead == sizeof(letters) ? findKind(tag) : nullptr;
     if (!kind || !kind->text) {
-        giveBack(file, start, letters, got);
+        giveBack(file, start, letters, nbRead);
         return -1;
     }
 

@@ -47,7 +47,7 @@ struct Names {
 
 // Calls visit(name, whether it is a plain file) for each entry, in the folder's own order
 template <class Found>
-void read(const std::string &folder, Found visit)
+void forEachEntry(const std::string &folder, Found visit)
 {
     DIR *stream = opendir(folder.c_str());
     if (!stream)
@@ -87,7 +87,7 @@ class LargeFolders
                                             IN_ONLYDIR | IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO);
         if (watch < 0)
             return nullptr;
-        takeEvents();
+        applyChanges();
         if (const auto known = cached.find(watch); known != cached.end()) {
             known->second.folder = folder;
             return &known->second;
@@ -95,7 +95,7 @@ class LargeFolders
 
         CachedNames names{{}, folder};
         if (vn_isOnLocalDisk(folder))
-            read(folder, [&](std::string_view name, bool isFile) { names.add(name, isFile); });
+            forEachEntry(folder, [&](std::string_view name, bool isFile) { names.add(name, isFile); });
         if (names.files.size() < worthKeeping) {
             inotify_rm_watch(changeQueue, watch);
             return nullptr;
@@ -127,18 +127,18 @@ class LargeFolders
 
     // The names may have been read after a change that is still in the queue. The last event for a name is right in any
     // case.
-    void takeEvents()
+    void applyChanges()
     {
         alignas(inotify_event) char buffer[1 << 16];
         for (ssize_t size; (size = ::read(changeQueue, buffer, sizeof buffer)) > 0;)
             for (const char *at = buffer; at < buffer + size;) {
                 const auto &event = *reinterpret_cast<const inotify_event *>(at);
                 at += sizeof event + event.len;
-                take(event);
+                applyChange(event);
             }
     }
 
-    void take(const inotify_event &event)
+    void applyChange(const inotify_event &event)
     {
         if (event.mask & IN_Q_OVERFLOW)
             return cached.clear();
@@ -217,7 +217,7 @@ const std::optional<vn_FreshFolders::Names> &vn_FreshFolders::namesIn(const std:
     if (isNew && !isOnLocalDisk(folder)) {
         refresh(folder);
         names.emplace();
-        read(folder, [&](std::string_view name, bool) { names->emplace(name); });
+        forEachEntry(folder, [&](std::string_view name, bool) { names->emplace(name); });
     }
     return names;
 }
@@ -252,17 +252,17 @@ class Beginnings
     {
         std::sort(wanted.begin(), wanted.end());
         for (std::string &beginning : wanted)
-            if (all.empty() || !beginning.starts_with(all.back()))
-                all.push_back(std::move(beginning));
+            if (sorted.empty() || !beginning.starts_with(sorted.back()))
+                sorted.push_back(std::move(beginning));
     }
 
     bool fit(std::string_view name) const
     {
-        const auto behind = std::upper_bound(all.begin(), all.end(), name);
-        return behind != all.begin() && name.starts_with(behind[-1]);
+        const auto behind = std::upper_bound(sorted.begin(), sorted.end(), name);
+        return behind != sorted.begin() && name.starts_with(behind[-1]);
     }
 
-    std::vector<std::string> all;
+    std::vector<std::string> sorted;
 };
 } // namespace
 
@@ -278,7 +278,7 @@ static void addOther(const std::string &folder, std::string_view name, const Beg
 static std::vector<vn_FolderEntry> readEntries(const std::string &folder, const Beginnings &beginnings)
 {
     std::vector<vn_FolderEntry> entries;
-    read(folder, [&](std::string_view name, bool isFile) {
+    forEachEntry(folder, [&](std::string_view name, bool isFile) {
         if (!isFile)
             addOther(folder, name, beginnings, entries);
         else if (beginnings.fit(name))
@@ -291,7 +291,7 @@ static std::vector<vn_FolderEntry> cachedEntries(const std::string &folder, cons
                                                  const Beginnings &beginnings)
 {
     std::vector<vn_FolderEntry> entries;
-    for (const std::string &beginning : beginnings.all)
+    for (const std::string &beginning : beginnings.sorted)
         for (auto at = names.files.lower_bound(beginning);
              at != names.files.end() && at->starts_with(beginning); ++at)
             entries.push_back({*at, false});

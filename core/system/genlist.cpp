@@ -356,15 +356,15 @@ void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file)
 
 namespace
 {
-// Replaces `elem` by `now` in the links of its neighbours. An element that isn't linked any more has none.
-void replaceInPlace(const GenTreeElem *elem, GenTreeElem *now)
+// Replaces `elem` by `replacement` in the links of its neighbours. An element that isn't linked any more has none.
+void replaceInPlace(const GenTreeElem *elem, GenTreeElem *replacement)
 {
     GenTreeElem **first = elem->parent ? &elem->parent->child : elem->tree ? &elem->tree->root : nullptr;
 
     if (elem->prev)
-        elem->prev->next = now;
+        elem->prev->next = replacement;
     else if (first && *first == elem)
-        *first = now;
+        *first = replacement;
 }
 
 GenTreeElem *createTreeElem(GenTree *tree, void *data, GenTreeElem *parent)

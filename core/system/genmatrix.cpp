@@ -146,19 +146,19 @@ int VN_generalMatrixPseudoInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *
     VN_GenMatrixDbl *transpose = VN_generalMatrixAllocateDbl(m->cols, m->rows);
     VN_GenMatrixDbl *square = VN_generalMatrixAllocateDbl(m->rows, m->rows);
 
-    int done = 0;
+    int isInverted = 0;
     if (transpose && square) {
         VN_generalMatrixTransposeDbl(m, transpose);
         VN_generalMatrixMultiplyDbl(m, transpose, square);
-        done = m->rows == 2 ? VN_generalMatrixInverse2Dbl(square, square)
-                            : VN_generalMatrixInverse3Dbl(square, square);
-        if (done)
+        isInverted = m->rows == 2 ? VN_generalMatrixInverse2Dbl(square, square)
+                                  : VN_generalMatrixInverse3Dbl(square, square);
+        if (isInverted)
             VN_generalMatrixMultiplyDbl(transpose, square, out);
     }
 
     VN_generalMatrixDisposeDbl(&transpose);
     VN_generalMatrixDisposeDbl(&square);
-    return done;
+    return isInverted;
 }
 
 static double sumOfSizes(const double *v, int count)

@@ -25,7 +25,7 @@ bool vn_HelpingThread::isThis()
     return current;
 }
 
-bool vn_HelpingThread::keeps(const char *text, int kind)
+bool vn_HelpingThread::keepMessage(const char *text, int kind)
 {
     if (!current)
         return false;

@@ -30,7 +30,7 @@ class vn_HelpingThread
     static bool isThis();
 
     // False: this thread works for no other, and shows its messages itself
-    static bool keeps(const char *text, int kind);
+    static bool keepMessage(const char *text, int kind);
 
   private:
     static thread_local vn_HelperMessages *current;

@@ -36,17 +36,17 @@ static size_t letterLength(const std::string &text, size_t at)
 
 std::string VN_utf8FromLatin(const std::string &text)
 {
-    std::string made;
+    std::string utf8;
     for (size_t i = 0; i < text.size();) {
         const size_t length = letterLength(text, i);
         const unsigned char c = text[i];
         if (length > 0)
-            made.append(text, i, length);
+            utf8.append(text, i, length);
         else
-            made += {char(0xc0 | c >> 6), char(0x80 | (c & 0x3f))};
+            utf8 += {char(0xc0 | c >> 6), char(0x80 | (c & 0x3f))};
         i += std::max<size_t>(length, 1);
     }
-    return made;
+    return utf8;
 }
 
 static bool isAscii(const std::string &text)

@@ -155,7 +155,7 @@ void VN_matrixYAlign(const VN_Vector *v, float out[4][4])
 }
 void VN_matrixZAlign(const VN_Vector *v, float out[4][4])
 {
-    turnOnto(2, *v, {v->y, -v->x, 0}, out);
+    turnOnto(/*axis=*/2, *v, {v->y, -v->x, 0}, out);
 }
 
 int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4])

@@ -73,7 +73,7 @@ CaughtFiles::~CaughtFiles()
 
 static FILE *openCaught()
 {
-    const auto take = [](void *into, const char *bytes, size_t count) -> ssize_t {
+    const auto append = [](void *into, const char *bytes, size_t count) -> ssize_t {
         try {
             static_cast<CaughtFiles *>(into)->bytes.append(bytes, count);
         } catch (const std::bad_alloc &) { // exceptions must not pass through the C library
@@ -82,7 +82,7 @@ static FILE *openCaught()
         }
         return ssize_t(count);
     };
-    return fopencookie(caught, "w", {nullptr, take, nullptr, nullptr});
+    return fopencookie(caught, "w", {nullptr, append, nullptr, nullptr});
 }
 
 static thread_local AllOrNone *currentGroup;
@@ -224,8 +224,8 @@ bool NewFile::keep()
     if (temporary.path().empty())
         return isWhole;
 
-    const bool done = isWhole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
+    const bool isKept = isWhole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
     temporary.remove();
 
-    return done;
+    return isKept;
 }

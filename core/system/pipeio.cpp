@@ -77,22 +77,22 @@ class PipeSignalHeld
 int VN_pipeioWrite(int descriptor, const void *buffer, int count, int *done)
 {
     const PipeSignalHeld held;
-    const ssize_t put = TEMP_FAILURE_RETRY(write(descriptor, buffer, count));
-    if (put < 0)
+    const ssize_t nbWritten = TEMP_FAILURE_RETRY(write(descriptor, buffer, count));
+    if (nbWritten < 0)
         return -1;
 
-    *done = put;
+    *done = nbWritten;
 
     return 0;
 }
 
 int VN_pipeioRead(int descriptor, void *buffer, int count, int *done)
 {
-    const ssize_t got = TEMP_FAILURE_RETRY(read(descriptor, buffer, count));
-    if (got < 0)
+    const ssize_t nbRead = TEMP_FAILURE_RETRY(read(descriptor, buffer, count));
+    if (nbRead < 0)
         return -1;
 
-    *done = got;
+    *done = nbRead;
 
     return 0;
 }

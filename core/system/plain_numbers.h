@@ -16,8 +16,8 @@ class PlainNumbers
   private:
     static locale_t plain()
     {
-        static const locale_t made = newlocale(LC_ALL_MASK, "C", nullptr);
-        return made;
+        static const locale_t englishLocale = newlocale(LC_ALL_MASK, "C", nullptr);
+        return englishLocale;
     }
 
     const locale_t before;

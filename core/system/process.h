@@ -27,10 +27,10 @@ extern char *VN_flipbookPath;
 extern float VN_pauseFactor; // = 1
 void VN_pause(float seconds);
 
-using VN_CrashFunction = void (*)(); // called by the handler of fatal signals; must not return
-extern int32_t vn_emergencySavingNow;    // only the emergency save sets this
-int VN_emergencySaving();                // 1 while the backup is written
-void VN_emergencyCleanup(int abnormal);  // does nothing
+using VN_CrashFunction = void (*)();    // called by the handler of fatal signals; must not return
+extern int32_t vn_emergencySavingNow;   // only the emergency save sets this
+int VN_emergencySaving();               // 1 while the backup is written
+void VN_emergencyCleanup(int abnormal); // does nothing
 
 // Ends in "/", or is "". The process owns the text: append file names to a copy
 const char *VN_temporaryDirectory();

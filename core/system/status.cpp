@@ -182,9 +182,9 @@ static void keepForUser(const char *text, int kind)
         VN_statusDisplayMessageToFileOnly(text, kind);
     }
     if (kind == VN_SEVERITY_ERROR)
-        for (vn_CollectedErrors *each = innermost; each; each = each->outer)
-            if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
-                each->texts.push_back(text);
+        for (vn_CollectedErrors *errors = innermost; errors; errors = errors->outer)
+            if (std::find(errors->texts.begin(), errors->texts.end(), text) == errors->texts.end())
+                errors->texts.push_back(text);
 }
 
 void VN_statusDisplayMessage(const char *text, int kind)
@@ -192,7 +192,7 @@ void VN_statusDisplayMessage(const char *text, int kind)
     if (!text)
         return;
     if (!VN_standaloneRenderer) {
-        if (vn_HelpingThread::keeps(text, kind))
+        if (vn_HelpingThread::keepMessage(text, kind))
             return;
         keepForUser(text, kind);
         return vn_user().tell({text, kind});

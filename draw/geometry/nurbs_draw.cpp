@@ -20,8 +20,8 @@ static std::vector<VN_Vector> makeSamples(const __VN_NurbsCrv &curve)
 {
     std::vector<VN_Vector> samples;
     for (const double u : vn_nurbsShownParams(curve.dir, curve.noStep)) {
-        const VN_Dvector at = VN_nurbsCrvValue(&curve, u);
-        samples.push_back({float(at.x), float(at.y), float(at.z)});
+        const VN_Dvector position = VN_nurbsCrvValue(&curve, u);
+        samples.push_back({float(position.x), float(position.y), float(position.z)});
     }
     return samples;
 }
@@ -34,7 +34,7 @@ static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
         uint64_t madeFrom = 0;
         std::vector<VN_Vector> samples;
     };
-    static std::vector<CachedSamples> all(1 << 12);
+    static std::vector<CachedSamples> cache(1 << 12);
     static const std::vector<VN_Vector> none;
     if (!curve.points || !vn_nurbsDirValid(&curve.dir))
         return none;
@@ -43,7 +43,7 @@ static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
     digest.addNurbs(curve);
     digest.add(curve.dir.start);
     digest.add(curve.dir.end);
-    CachedSamples &kept = all[digest.value() / 2 % all.size()]; // the last bit of a digest is always set
+    CachedSamples &kept = cache[digest.value() / 2 % cache.size()]; // the last bit of a digest is always set
     if (std::exchange(kept.madeFrom, digest.value()) != digest.value())
         kept.samples = makeSamples(curve);
     return kept.samples;

@@ -19,7 +19,7 @@ static void drawLine(const VN_Vector *points, int count)
 
 // Calls draw(line, samples, flags) for every line, U lines first.
 template <class Draw>
-static void eachLine(VN_Patch *patch, Draw draw)
+static void forEachLine(VN_Patch *patch, Draw draw)
 {
     int number = 0;
     for (const bool alongV : {false, true}) {
@@ -33,13 +33,13 @@ static void eachLine(VN_Patch *patch, Draw draw)
 
 void VN_patchDraw(VN_Patch *patch)
 {
-    eachLine(patch,
-             [](int, const VN_Vector *samples, const uint16_t *, int count) { drawLine(samples, count); });
+    forEachLine(patch,
+                [](int, const VN_Vector *samples, const uint16_t *, int count) { drawLine(samples, count); });
 }
 
 void VN_patchDrawModif(VN_Patch *patch)
 {
-    eachLine(patch, [](int, const VN_Vector *samples, const uint16_t *flags, int count) {
+    forEachLine(patch, [](int, const VN_Vector *samples, const uint16_t *flags, int count) {
         for (int i = 0; i < count; ++i) {
             const int first = i;
             while (i < count && flags[i])
@@ -79,7 +79,7 @@ void VN_patchDrawNormal(VN_Patch *patch)
 
 void VN_patchHit(VN_Patch *patch)
 {
-    eachLine(patch, [](int number, const VN_Vector *samples, const uint16_t *, int count) {
+    forEachLine(patch, [](int number, const VN_Vector *samples, const uint16_t *, int count) {
         gl::loadname(short(number));
         drawLine(samples, count);
     });
@@ -88,7 +88,7 @@ void VN_patchHit(VN_Patch *patch)
 int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit)
 {
     std::vector<const VN_Vector *> pieces; // their first samples; null after the end of a line
-    eachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
+    forEachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
         for (int i = 1; i <= count; ++i)
             pieces.push_back(i < count ? samples + i - 1 : nullptr);
     });

@@ -88,7 +88,7 @@ static void drawLetter(char letter)
     }
 }
 
-// An arrow's shaft along Y, which starts with a small pyramid; head: where the shaft ends
+// Draws an arrow's shaft along Y, which starts with a small pyramid. side: 1, or -1 for an arrow that points down
 static void drawShaft(float length, float side)
 {
     drawStrip({{0, 0, 0}, {0, length, 0}});
@@ -151,9 +151,8 @@ static void drawFan(const __VN_Model *icon, bool isFan)
         gl::rot(vn_dynaFanAngle, 'x');
         gl::rot(90, 'y');
         gl::circ(0, 0, blade);
-        for (int angle // four blades, in tenths of a degree
-             = 350;
-             angle < 3600; angle += 900)
+        // Four blades. Angles are in tenths of a degree.
+        for (int angle = 350; angle < 3600; angle += 900)
             gl::arcf(0, 0, blade, angle, angle + 200);
         if (isFan) {
             drawRing(0.1f, blade);

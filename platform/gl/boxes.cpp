@@ -19,7 +19,7 @@ static void outlineBox(float x1, float y1, float x2, float y2)
     const FlushedWindow window(TELLS_CHANGES);
     if (!window)
         return;
-    // A box without width or height is drawn as one line, since a way forth and back would draw its pixels twice.
+    // A box without width or height is drawn as one line: as an outline, its pixels would be drawn twice.
     std::vector<Vertex> corners = cornersOf(*window, x1, y1, x2, y2);
     if (x1 == x2 || y1 == y2)
         drawLine(*window, {corners[0], corners[2]}, /*closed=*/false);
@@ -28,7 +28,7 @@ static void outlineBox(float x1, float y1, float x2, float y2)
 }
 
 // Returns true if the corners form an upright box on the window, which can be filled without polygons.
-static bool upright(Window &window, const std::vector<Vertex> &corners, Spot &low, Spot &high)
+static bool isUprightBox(Window &window, const std::vector<Vertex> &corners, Spot &low, Spot &high)
 {
     Spot spots[4];
     for (int i = 0; i < 4; i++) {
@@ -55,7 +55,7 @@ static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
 
     const std::vector<Vertex> corners = cornersOf(*window, x1, y1, x2, y2);
     Spot low, high;
-    if (!upright(*window, corners, low, high) || window->fog || window->texture)
+    if (!isUprightBox(*window, corners, low, high) || window->fog || window->texture)
         return drawPolygon(*window, corners);
 
     Box box = {low.column(), high.column(), low.row(), high.row()};

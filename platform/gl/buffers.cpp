@@ -60,9 +60,9 @@ static void swap(int planes)
     const FlushedWindow window(TELLS_CHANGES);
     if (!window)
         return;
-    if (planes & NORMALDRAW && window->planes[NORMAL].twice)
+    if (planes & NORMALDRAW && window->planes[NORMAL].isDouble)
         std::swap(window->planes[NORMAL].front, window->planes[NORMAL].back);
-    if (planes & OVERDRAW && window->planes[OVERLAY].twice)
+    if (planes & OVERDRAW && window->planes[OVERLAY].isDouble)
         std::swap(window->planes[OVERLAY].front, window->planes[OVERLAY].back);
     changeRows(*window, window->differLow, std::min(window->differHigh, window->height - 1));
     showScreen();
@@ -89,7 +89,7 @@ void samebuffers()
     const int low = window->differLow, high = std::min(window->differHigh, window->height - 1);
     for (const PlaneKind kind : {NORMAL, OVERLAY}) {
         Planes &planes = window->planes[kind];
-        if (!planes.twice || low > high)
+        if (!planes.isDouble || low > high)
             continue;
         const int grain = kind == NORMAL ? window->detail : 1, width = window->width * grain;
         planes.back.resize(planes.front.size());

@@ -43,7 +43,7 @@ static void split(uint32_t colour, short *red, short *green, short *blue)
 void color(int index)
 {
     if (!recorded<color>(__func__, index))
-        setColour(static_cast<uint32_t>(index), false);
+        setColour(static_cast<uint32_t>(index), /*rgb=*/false);
 }
 
 int getcolor()
@@ -56,7 +56,7 @@ int getcolor()
 void RGBcolor(short red, short green, short blue)
 {
     if (!recorded<RGBcolor>(__func__, red, green, blue))
-        setColour(word(red, green, blue), true);
+        setColour(word(red, green, blue), /*rgb=*/true);
 }
 
 void gRGBcolor(short *red, short *green, short *blue)
@@ -69,31 +69,31 @@ void gRGBcolor(short *red, short *green, short *blue)
 void cpack(uint32_t colour)
 {
     if (!recorded<cpack>(__func__, colour))
-        setColour(colour, true);
+        setColour(colour, /*rgb=*/true);
 }
 
 void c3s(const short *c)
 {
     if (!recorded<c3s>(__func__, values<3>(c)))
-        setColour(word(c[0], c[1], c[2]), true);
+        setColour(word(c[0], c[1], c[2]), /*rgb=*/true);
 }
 
 void c4s(const short *c)
 {
     if (!recorded<c4s>(__func__, values<4>(c)))
-        setColour(word(c[0], c[1], c[2], c[3]), true);
+        setColour(word(c[0], c[1], c[2], c[3]), /*rgb=*/true);
 }
 
 void c3f(const float *c)
 {
     if (!recorded<c3f>(__func__, values<3>(c)))
-        setColour(word(c[0] * 255, c[1] * 255, c[2] * 255), true);
+        setColour(word(c[0] * 255, c[1] * 255, c[2] * 255), /*rgb=*/true);
 }
 
 void c4f(const float *c)
 {
     if (!recorded<c4f>(__func__, values<4>(c)))
-        setColour(word(c[0] * 255, c[1] * 255, c[2] * 255, c[3] * 255), true);
+        setColour(word(c[0] * 255, c[1] * 255, c[2] * 255, c[3] * 255), /*rgb=*/true);
 }
 
 // ---- Masks ----
@@ -107,7 +107,7 @@ static void setMask(uint32_t mask, bool rgb)
 void writemask(int mask)
 {
     if (!recorded<writemask>(__func__, mask))
-        setMask(static_cast<uint32_t>(mask), false);
+        setMask(static_cast<uint32_t>(mask), /*rgb=*/false);
 }
 
 int getwritemask()
@@ -120,7 +120,7 @@ int getwritemask()
 void RGBwritemask(short red, short green, short blue)
 {
     if (!recorded<RGBwritemask>(__func__, red, green, blue))
-        setMask(word(red, green, blue), true);
+        setMask(word(red, green, blue), /*rgb=*/true);
 }
 
 void gRGBmask(short *red, short *green, short *blue)
@@ -133,7 +133,7 @@ void gRGBmask(short *red, short *green, short *blue)
 void wmpack(uint32_t mask)
 {
     if (!recorded<wmpack>(__func__, mask))
-        setMask(mask, true);
+        setMask(mask, /*rgb=*/true);
 }
 
 // ---- Colour maps ----

@@ -294,7 +294,7 @@ static bool ensureWindow()
     return true;
 }
 
-static bool lost()
+static bool isLost()
 {
     if (!display.server || !xcb_connection_has_error(display.server))
         return !display.server;
@@ -306,7 +306,7 @@ static bool lost()
 
 bool displayConnected()
 {
-    return !lost();
+    return !isLost();
 }
 
 void closeDisplay()
@@ -377,13 +377,13 @@ bool isgeometry(const char *text)
 
 static void setSize(int width, int height, int detail)
 {
-    Screen &all = screen();
-    if (all.width == width && all.height == height && all.detail == detail)
+    Screen &current = screen();
+    if (current.width == width && current.height == height && current.detail == detail)
         return;
-    all.width = width;
-    all.height = height;
-    all.detail = detail;
-    all.changeAll();
+    current.width = width;
+    current.height = height;
+    current.detail = detail;
+    current.changeAll();
     display.isShown = false;
     freePointer();
 }
@@ -428,7 +428,7 @@ bool filldisplay(const char *geometry)
 {
     const auto lock = lockScreen();
     const QuietPipe quiet;
-    if (!connectToServer() || lost())
+    if (!connectToServer() || isLost())
         return false;
 
     const Rectangle bounds = display.bounds, free = freeArea();
@@ -593,15 +593,18 @@ void showScreen()
     if (!screen().isChanged() || display.gone || (!display.server && !anythingToShow()))
         return;
     const QuietPipe quiet;
-    if (!ensureWindow() || lost())
+    if (!ensureWindow() || isLost())
         return;
 
-    const bool all = !std::exchange(display.isShown, true);
+    const bool isComplete = !std::exchange(display.isShown, true);
     const int detail = screen().detail, width = screen().width * detail, height = screen().height * detail;
     const int top =
-        all ? 0 : (screen().height - 1 - std::clamp(screen().changedHigh, -1, screen().height - 1)) * detail;
-    const int end =
-        all ? height : (screen().height - std::clamp(screen().changedLow, 0, screen().height)) * detail;
+        isComplete
+            ? 0
+            : (screen().height - 1 - std::clamp(screen().changedHigh, -1, screen().height - 1)) * detail;
+    const int end = isComplete
+                        ? height
+                        : (screen().height - std::clamp(screen().changedLow, 0, screen().height)) * detail;
     screen().changedLow = INT_MAX;
     screen().changedHigh = INT_MIN;
     display.shown.resize(display.server, static_cast<size_t>(wordsOf(width)) * static_cast<size_t>(height));
@@ -615,7 +618,7 @@ void showScreen()
         std::vector<uint32_t> row(static_cast<size_t>(width));
         const int from = top + static_cast<int>(number) * strip;
         for (int y = from; y < std::min(from + strip, end); y++)
-            changed[static_cast<size_t>(y - top)] = renewRow(y, all, row);
+            changed[static_cast<size_t>(y - top)] = renewRow(y, isComplete, row);
     });
 
     // Adjacent changed rows are sent as one rectangle that covers the changes of all.
@@ -645,11 +648,11 @@ static int mouseButton(int detail)
 }
 
 // A key's release and its repeats are reported as the key that was pressed, even if the layout has changed since.
-static void takeKey(const xcb_key_press_event_t &event, bool down)
+static void handleKey(const xcb_key_press_event_t &event, bool down)
 {
     if (std::exchange(display.keysChanged, false))
         display.keyboard.read(display.server);
-    display.keyboard.take(event.detail, down, event.state);
+    display.keyboard.update(event.detail, down, event.state);
     int &held = display.held[event.detail];
     if (!down) {
         if (const int device = std::exchange(held, 0))
@@ -672,7 +675,7 @@ static void releaseKeys(const uint8_t *down)
     for (size_t code = 0; code < display.held.size(); code++)
         if (display.held[code] && !(down[code / 8] >> code % 8 & 1))
             feedButton(std::exchange(display.held[code], 0), /*down=*/false);
-    display.keyboard.letGo();
+    display.keyboard.forgetHeldKeys();
 }
 
 static Reply<xcb_generic_event_t> nextEvent()
@@ -683,7 +686,7 @@ static Reply<xcb_generic_event_t> nextEvent()
 
 // A held key arrives as a release and a press with the same time. The press may come in a packet of its own, but at the
 // latest before the reply to a request that is sent now.
-static bool repeats(const xcb_key_press_event_t &release)
+static bool isRepeat(const xcb_key_press_event_t &release)
 {
     display.next.reset(xcb_poll_for_queued_event(display.server));
     if (!display.next) {
@@ -696,7 +699,7 @@ static bool repeats(const xcb_key_press_event_t &release)
     return press.detail == release.detail && press.time == release.time;
 }
 
-static void takePlace(int x, int y)
+static void handlePointer(int x, int y)
 {
     const int detail = screen().detail;
     feedPointer(x / detail, screen().height - 1 - y / detail);
@@ -730,7 +733,7 @@ static void keepInside()
                  std::min(display.now.height, room.y + room.height - std::max<int>(corner->dst_y, 0)));
 }
 
-static void takeDisplaySize(int width, int height)
+static void handleDisplaySize(int width, int height)
 {
     const Rectangle former = std::exchange(display.bounds, {0, 0, width, height});
     if (display.now.width >= former.width && display.now.height >= former.height)
@@ -739,10 +742,10 @@ static void takeDisplaySize(int width, int height)
         keepInside();
 }
 
-static void takeSize(const xcb_configure_notify_event_t &event)
+static void handleWindowSize(const xcb_configure_notify_event_t &event)
 {
     if (event.window == display.root->root)
-        return takeDisplaySize(event.width, event.height);
+        return handleDisplaySize(event.width, event.height);
     Rectangle &now = display.now;
     now.width = event.width;
     now.height = event.height;
@@ -756,17 +759,17 @@ static void takeSize(const xcb_configure_notify_event_t &event)
         feedWindow(REDRAW, screen().order.empty() ? 0 : screen().order.front());
 }
 
-static void takeEvent(const xcb_generic_event_t &event)
+static void handleEvent(const xcb_generic_event_t &event)
 {
     enum { WHEEL_UP = 4, WHEEL_DOWN }; // numbers of buttons
     const int top = screen().order.empty() ? 0 : screen().order.front();
     const auto &press = reinterpret_cast<const xcb_key_press_event_t &>(event);
     switch (event.response_type & 0x7f) {
     case XCB_MOTION_NOTIFY:
-        return takePlace(press.event_x, press.event_y);
+        return handlePointer(press.event_x, press.event_y);
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE:
-        takePlace(press.event_x, press.event_y);
+        handlePointer(press.event_x, press.event_y);
         if (press.detail == WHEEL_UP || press.detail == WHEEL_DOWN) {
             if ((event.response_type & 0x7f) == XCB_BUTTON_PRESS)
                 feedWheel(press.detail == WHEEL_UP ? WHEELUP : WHEELDOWN);
@@ -776,10 +779,10 @@ static void takeEvent(const xcb_generic_event_t &event)
             feedButton(button, (event.response_type & 0x7f) == XCB_BUTTON_PRESS);
         return;
     case XCB_KEY_PRESS:
-        return takeKey(press, /*down=*/true);
+        return handleKey(press, /*down=*/true);
     case XCB_KEY_RELEASE:
-        if (!repeats(press))
-            return takeKey(press, /*down=*/false);
+        if (!isRepeat(press))
+            return handleKey(press, /*down=*/false);
         if (!keysRepeat())
             display.next.reset();
         return;
@@ -794,7 +797,7 @@ static void takeEvent(const xcb_generic_event_t &event)
         screen().changeAll();
         return;
     case XCB_CONFIGURE_NOTIFY:
-        return takeSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));
+        return handleWindowSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));
     case XCB_UNMAP_NOTIFY: // a hidden window gets no events when buttons go up
         for (const int button : {LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE})
             if (isDown(button))
@@ -821,12 +824,12 @@ void lookAtDisplay()
     display.lastLook = now;
 
     const QuietPipe quiet;
-    while (!lost()) {
+    while (!isLost()) {
         const Reply<xcb_generic_event_t> event = nextEvent();
         if (!event)
             break;
         if (!scripted() || (event->response_type & 0x7f) == XCB_EXPOSE)
-            takeEvent(*event);
+            handleEvent(*event);
     }
     showInPassing();
 }
@@ -871,7 +874,7 @@ void wakeDisplay()
 
 void movePointerOnDisplay(int x, int y)
 {
-    if (scripted() || lost())
+    if (scripted() || isLost())
         return;
     const QuietPipe quiet;
     const int detail = screen().detail;
@@ -882,7 +885,7 @@ void movePointerOnDisplay(int x, int y)
 
 void bellOnDisplay(int loudness)
 {
-    if (lost())
+    if (isLost())
         return;
     const QuietPipe quiet;
     xcb_bell(display.server, static_cast<int8_t>(loudness > 1 ? 50 : 0));
@@ -940,7 +943,7 @@ static xcb_cursor_t makeCursor(const CursorShape &shape)
 // Shows the cursor of the window under the pointer; without a definition, the display's own arrow.
 void cursorChanged()
 {
-    if (!display.server || lost())
+    if (!display.server || isLost())
         return;
     int x, y;
     pointerPosition(x, y);

@@ -64,13 +64,13 @@ static Spread spreadOf(const Points &points, const Matrix &clip, size_t from, si
 {
     Float4 rows[4];
     std::memcpy(rows, &clip, sizeof rows);
-    Spread reach;
+    Spread spread;
     const char *at = reinterpret_cast<const char *>(points.first) + from * points.stride;
-    for (size_t i = from; i < end && reach.isKnown; i++, at += points.stride) {
+    for (size_t i = from; i < end && spread.isKnown; i++, at += points.stride) {
         const float *point = reinterpret_cast<const float *>(at);
-        reach.add(point[0] * rows[0] + point[1] * rows[1] + point[2] * rows[2] + rows[3]);
+        spread.add(point[0] * rows[0] + point[1] * rows[1] + point[2] * rows[2] + rows[3]);
     }
-    return reach;
+    return spread;
 }
 
 void Extent::add(const Window &window, const Points &points, int margin)
@@ -81,11 +81,11 @@ void Extent::add(const Window &window, const Points &points, int margin)
     parallelFor(parts.size(), [&](size_t i) {
         parts[i] = spreadOf(points, clip, i * PART, std::min((i + 1) * PART, points.count));
     });
-    Spread all;
+    Spread whole;
     for (const Spread &part : parts)
-        all.add(part);
-    isKnown &= all.isKnown;
-    for (const Float4 &corner : {all.low, all.high})
+        whole.add(part);
+    isKnown &= whole.isKnown;
+    for (const Float4 &corner : {whole.low, whole.high})
         if (isKnown && !parts.empty())
             add(window, Point{corner[0], corner[1], 0, 1}, margin);
 }

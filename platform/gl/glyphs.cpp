@@ -287,7 +287,7 @@ static void addMarked(Font &font, int code, char letter, char markName)
     std::vector<uint16_t> rows(first, first + from.height);
     Fontchar glyph = from;
     const Mark *mark = std::find_if(std::begin(MARK_ROWS), std::end(MARK_ROWS),
-                                    [=](const Mark &each) { return each.name == markName; });
+                                    [=](const Mark &candidate) { return candidate.name == markName; });
     const uint8_t *drawn = from.width > 5 ? mark->wide : mark->narrow;
     if (letter == 'i') // without its dot
         rows.resize(rows.size() - (from.width > 5 ? 3 : 2));
@@ -311,18 +311,18 @@ static void addLatin(Font &font)
     }
     addMarked(font, 0xff, 'y', ':');
 
-    const Fontchar &like = font.glyphs['o'];
-    const uint16_t full = static_cast<uint16_t>(0xffff << (16 - like.width));
-    const uint16_t sides = static_cast<uint16_t>(0x8000 | 1 << (16 - like.width));
-    std::vector<uint16_t> box(static_cast<size_t>(like.height), sides);
+    const Fontchar &letter = font.glyphs['o'];
+    const uint16_t full = static_cast<uint16_t>(0xffff << (16 - letter.width));
+    const uint16_t sides = static_cast<uint16_t>(0x8000 | 1 << (16 - letter.width));
+    std::vector<uint16_t> box(static_cast<size_t>(letter.height), sides);
     box.front() = box.back() = full;
     for (int code = 0xa0; code < 256; code++)
         if (!font.glyphs[static_cast<size_t>(code)].advance)
-            add(font, code, like, box);
+            add(font, code, letter, box);
 }
 
 template <size_t N>
-static Font fixed(const GlyphRows (&table)[N], int width, int advance, int height)
+static Font makeFont(const GlyphRows (&table)[N], int width, int advance, int height)
 {
     Font font;
     font.height = height;
@@ -341,7 +341,7 @@ static Font fixed(const GlyphRows (&table)[N], int width, int advance, int heigh
 }
 
 // The program's name in letters of double size, and four rays that fade to the right.
-static Font logo(const Font &letters)
+static Font makeLogoFont(const Font &letters)
 {
     Font font;
     font.height = 22;
@@ -368,14 +368,14 @@ static Font logo(const Font &letters)
     return font;
 }
 
-std::map<int, Font> fixedFonts()
+std::map<int, Font> builtInFonts()
 {
     std::map<int, Font> fonts;
-    fonts[0] = fonts[INTERFACE_FONT] = fixed(INTERFACE, 7, 9, 15);
-    fonts[LOGO_FONT] = logo(fonts[INTERFACE_FONT]);
+    fonts[0] = fonts[INTERFACE_FONT] = makeFont(INTERFACE, 7, 9, 15);
+    fonts[LOGO_FONT] = makeLogoFont(fonts[INTERFACE_FONT]);
 
     // The small font also has the marks of pull-down menus and of the layout gadget.
-    Font &small = fonts[SMALL_FONT] = fixed(SMALL, 5, 7, 13);
+    Font &small = fonts[SMALL_FONT] = makeFont(SMALL, 5, 7, 13);
     add(small, 5, {0, 5, 0, 1, 2, 7}, {0x2000, 0x7000, 0xf800});
     add(small, 6, {0, 5, 0, 1, 0, 7}, {0xf800, 0, 0x2000, 0x7000, 0xf800});
     add(small, 7, {0, 13, 0, 1, 0, 16},

@@ -5,6 +5,6 @@
 namespace gl
 {
 
-std::map<int, Font> fixedFonts(); // the built-in fonts (gl.h)
+std::map<int, Font> builtInFonts(); // the built-in fonts (gl.h)
 
 } // namespace gl

@@ -19,8 +19,8 @@ void postEntry(int device, int value);  // also for devices that qdevice wasn't 
 void pointerPosition(int &x, int &y);
 bool anyMouseButton();
 bool isDown(int device);
-int firstDown();    // a device that is down and has no release waiting, or 0
-void takeReports(); // handles all reports at once, even if a drag hasn't caught up
+int firstDown();      // a device that is down and has no release waiting, or 0
+void handleReports(); // handles all reports at once, even if a drag hasn't caught up
 bool queueEmpty();
 bool keysRepeat(); // whether held keys repeat
 void resetInput();

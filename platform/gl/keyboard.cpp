@@ -84,16 +84,16 @@ void Keyboard::readSimple(xkb_context *context, xcb_connection_t *display)
 
 // ---- Reading ----
 
-static xkb_compose_state *newMarks(xkb_context *context)
+static xkb_compose_state *newComposeState(xkb_context *context)
 {
     const char *language = nullptr;
     for (const char *name : {"LC_ALL", "LC_CTYPE", "LANG"})
         if (!language || !*language)
             language = getenv(name);
     xkb_compose_table *table = nullptr;
-    for (const char *each : {language, "C"}) // some locales have no compose table
-        if (!table && each && *each)
-            table = xkb_compose_table_new_from_locale(context, each, XKB_COMPOSE_COMPILE_NO_FLAGS);
+    for (const char *locale : {language, "C"}) // some locales have no compose table
+        if (!table && locale && *locale)
+            table = xkb_compose_table_new_from_locale(context, locale, XKB_COMPOSE_COMPILE_NO_FLAGS);
     xkb_compose_state *marks = table ? xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS) : nullptr;
     xkb_compose_table_unref(table);
     return marks;
@@ -124,7 +124,7 @@ void Keyboard::read(xcb_connection_t *display)
     if (map)
         state.reset(xkb_state_new(map.get()));
     if (!marks)
-        marks.reset(newMarks(context));
+        marks.reset(newComposeState(context));
     xkb_context_unref(context);
 }
 
@@ -135,7 +135,7 @@ bool Keyboard::isChange(int event) const
 
 // ---- Keys ----
 
-void Keyboard::take(int code, bool down, uint16_t now)
+void Keyboard::update(int code, bool down, uint16_t now)
 {
     constexpr uint16_t MODIFIERS = 0xff, LAYOUT = 13; // the layout has two bits
     if (!state)

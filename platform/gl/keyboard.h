@@ -23,8 +23,8 @@ class Keyboard
     bool isChange(int event) const; // event: the event's type. True: the keyboard has to be read again
 
     // Call for each press and release, with the modifiers and the layout of the event
-    void take(int code, bool down, uint16_t state);
-    void letGo() { heldAltGr = 0; } // call when the releases of held keys won't be reported
+    void update(int code, bool down, uint16_t state);
+    void forgetHeldKeys() { heldAltGr = 0; } // call when the releases of held keys won't be reported
 
     // For a key that was pressed
     const Key *key(int code) const; // null: the key has no device

@@ -4,7 +4,8 @@
 #include "platform/gl/input.h"
 #include "platform/gl/text_keys.h"
 
-// The keys: their device, the characters they type and, where it is another, their symbol on the display.
+// The keys: their device, the characters they type and, where it isn't the character's code, their symbol on the
+// display.
 namespace gl
 {
 
@@ -93,11 +94,11 @@ static const Key keys[] = {
     {HOMEKEY, 0, 0, XK_Home},
     {ENDKEY, 0, 0, XK_End},
     {F1KEY, 0, 0, XK_F1},
-    {F1KEY + 1, 0, 0, XK_F2},
-    {F1KEY + 2, 0, 0, XK_F3},
-    {F1KEY + 3, 0, 0, XK_F4},
-    {F1KEY + 4, 0, 0, XK_F5},
-    {F1KEY + 5, 0, 0, XK_F6},
+    {F2KEY, 0, 0, XK_F2},
+    {F3KEY, 0, 0, XK_F3},
+    {F4KEY, 0, 0, XK_F4},
+    {F5KEY, 0, 0, XK_F5},
+    {F6KEY, 0, 0, XK_F6},
     {F7KEY, 0, 0, XK_F7},
     {F8KEY, 0, 0, XK_F8},
     {F9KEY, 0, 0, XK_F9},

@@ -201,7 +201,7 @@ Lighting::Lighting(const Window &window)
     }
 }
 
-void Lighting::turn(const float n[3], float out[3]) const
+void Lighting::findEyeNormal(const float n[3], float out[3]) const
 {
     for (int c = 0; c < 3; c++)
         out[c] = n[0] * normals[0][c] + n[1] * normals[1][c] + n[2] * normals[2][c];
@@ -220,7 +220,7 @@ void Lighting::findViewer(const Point &at, float out[3]) const
 void Lighting::colour(const Point &eye, const float given[3], float out[4]) const
 {
     float normal[3], viewer[3] = {0, 0, 1};
-    turn(given, normal);
+    findEyeNormal(given, normal);
     if (model.localViewer || model.twoSided) {
         float toEye[3];
         findViewer(eye, toEye);
@@ -271,7 +271,7 @@ void Lighting::colour(const Point &eye, const float given[3], float out[4]) cons
     out[3] = std::clamp(material->alpha, 0.0f, 1.0f) * 255;
 }
 
-void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) const
+void Lighting::setTextureAndFog(const Point &eye, const float given[3], Vertex &v) const
 {
     if (fog) {
         const float range = fogEnd - fogStart;
@@ -284,7 +284,7 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
     if (!sphere[0] && !sphere[1])
         return;
     float normal[3], toEye[3];
-    turn(given, normal);
+    findEyeNormal(given, normal);
     findViewer(eye, toEye);
     const float twice = 2 * dot(normal, toEye);
     const float mirrored[3] = {twice * normal[0] - toEye[0], twice * normal[1] - toEye[1],
@@ -332,7 +332,7 @@ Vertex VertexStage::operator()(const GivenVertex &given) const
         for (int c = 0; c < 4; c++)
             v.colour[c] = static_cast<float>(given.state.colour >> c * 8 & 0xff);
     if (needsEye)
-        lighting.textureAndFog(position * view, given.state.normal, v);
+        lighting.setTextureAndFog(position * view, given.state.normal, v);
     if (movesTexture) {
         const Point at = Point{v.texture[0], v.texture[1], 0, 1} * textureMatrix;
         v.texture[0] = at.x;

@@ -16,7 +16,7 @@ class Lighting
 
     bool on = false;
     void colour(const Point &eye, const float normal[3], float out[4]) const; // components from 0 to 255
-    void textureAndFog(const Point &eye, const float normal[3], Vertex &vertex) const;
+    void setTextureAndFog(const Point &eye, const float normal[3], Vertex &vertex) const;
 
   private:
     struct Ray {
@@ -26,7 +26,7 @@ class Lighting
         float direction[3], spreadCosine, exponent;
     };
 
-    void turn(const float normal[3], float out[3]) const; // transforms to eye coordinates, with unit length
+    void findEyeNormal(const float normal[3], float out[3]) const; // in eye coordinates, with unit length
     void findViewer(const Point &at, float out[3]) const; // the unit vector from a point to the viewer
 
     float normals[3][3]; // inverse transposed view matrix

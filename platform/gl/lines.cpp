@@ -263,13 +263,13 @@ class Stroke
         window.stipple += static_cast<unsigned>(draw(a, b, from, end, omitFirst, omitLast));
     }
 
-    void part(const Segment &segment, const Vertex &colour)
+    void drawPlaced(const Segment &segment, const Vertex &colour)
     {
         phase = segment.phase;
         draw(colour, colour, segment.from, segment.end, segment.goesOn, /*omitLast=*/false);
     }
 
-    const ClipFrame &placing() const { return frame; }
+    const ClipFrame &clipFrame() const { return frame; }
 
   private:
     static bool isSame(const Point &a, const Point &b) { return std::memcmp(&a, &b, sizeof a) == 0; }
@@ -293,7 +293,7 @@ class Stroke
         return lengthOf(from, end);
     }
 
-    bool gap(int64_t step) const { return dashes != SOLID_LINE && isGap(dashes, (phase + step) / grain); }
+    bool isGapAt(int64_t step) const { return dashes != SOLID_LINE && isGap(dashes, (phase + step) / grain); }
 
     uint32_t colourAt(const Vertex &a, const Vertex &b, float fraction, int z) const
     {
@@ -325,20 +325,20 @@ class Stroke
             return;
         }
 
-        const bool even =
+        const bool isOneColour =
             !to.rgb || (!window.depthCue && std::memcmp(a.colour, b.colour, sizeof a.colour) == 0);
         uint32_t colour = colourAt(a, b, /*fraction=*/1, 0);
-        if (even && dashes == SOLID_LINE && to.plain() && to.grain == 1)
+        if (isOneColour && dashes == SOLID_LINE && to.plain() && to.grain == 1)
             return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
         const bool isSimple = to.simple() && to.grain == 1; // usual in shaded views
         Pen pen(course, shift, first);
         for (int64_t i = first; i <= last; i++, pen.step()) {
-            if (gap(i))
+            if (isGapAt(i))
                 continue;
             const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
-            if (!even)
+            if (!isOneColour)
                 colour = colourAt(a, b, static_cast<float>(i) / steps, z);
             if (!isSimple) {
                 span(to, pen.x(), pen.y(), 1, &colour, /*step=*/0, &z, /*zStep=*/0);
@@ -364,7 +364,7 @@ class Stroke
         const int steps = std::max(course.length, 1);
 
         for (int64_t i = first; i <= last; i++) {
-            if (gap(i))
+            if (isGapAt(i))
                 continue;
             const int major = course.major + course.direction * static_cast<int>(i);
             const double middle = minorFrom + (run ? (major + 0.5 - majorFrom) * rise / run : 0);
@@ -400,7 +400,7 @@ class Stroke
 
 ClipFrame strokeFrame(Window &window)
 {
-    return Stroke(window).placing();
+    return Stroke(window).clipFrame();
 }
 
 void strokeRows(Window &window, const Box &rows, const Vertex &colour,
@@ -408,7 +408,7 @@ void strokeRows(Window &window, const Box &rows, const Vertex &colour,
 {
     Stroke stroke(window, &rows);
     for (Segment segment; next(segment);)
-        stroke.part(segment, colour);
+        stroke.drawPlaced(segment, colour);
 }
 
 void drawOpenLine(Window &window, Shape &shape)

@@ -59,7 +59,7 @@ void popmatrix()
     window->stack.pop_back();
 }
 
-static Matrix given(const float matrix[4][4])
+static Matrix matrixOf(const float matrix[4][4])
 {
     Matrix copy;
     std::memcpy(copy.m, matrix, sizeof copy.m);
@@ -68,10 +68,10 @@ static Matrix given(const float matrix[4][4])
 
 void loadmatrix(const float matrix[4][4])
 {
-    if (recorded<loadmatrix>(__func__, MatrixValues{given(matrix)}))
+    if (recorded<loadmatrix>(__func__, MatrixValues{matrixOf(matrix)}))
         return;
     if (const LockedWindow window; window)
-        window->top() = given(matrix);
+        window->top() = matrixOf(matrix);
 }
 
 void getmatrix(float matrix[4][4])
@@ -90,8 +90,8 @@ static void premultiply(const Matrix &matrix)
 
 void multmatrix(const float matrix[4][4])
 {
-    if (!recorded<multmatrix>(__func__, MatrixValues{given(matrix)}))
-        premultiply(given(matrix));
+    if (!recorded<multmatrix>(__func__, MatrixValues{matrixOf(matrix)}))
+        premultiply(matrixOf(matrix));
 }
 
 void translate(float x, float y, float z)
@@ -136,14 +136,14 @@ void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twis
 
 // ---- Projections ----
 
-static void project(const Matrix &matrix)
+static void setProjection(const Matrix &matrix)
 {
     if (const LockedWindow window; window)
         (window->viewing ? window->projection : window->stack.back()) = matrix;
 }
 
 // Maps low..high to -1..1 along an axis. If the extent is 0, the whole matrix becomes the identity.
-static bool fit(Matrix &m, int axis, float low, float high, float sign)
+static bool fitAxis(Matrix &m, int axis, float low, float high, float sign)
 {
     const float extent = high - low;
     if (!(std::fabs(extent) > 0)) {
@@ -162,9 +162,9 @@ void ortho2(float left, float right, float bottom, float top)
         return;
     Matrix m = IDENTITY;
     m.m[2][2] = -1;
-    if (fit(m, /*axis=*/0, left, right, /*sign=*/1))
-        fit(m, /*axis=*/1, bottom, top, /*sign=*/1);
-    project(m);
+    if (fitAxis(m, /*axis=*/0, left, right, /*sign=*/1))
+        fitAxis(m, /*axis=*/1, bottom, top, /*sign=*/1);
+    setProjection(m);
 }
 
 void ortho(float left, float right, float bottom, float top, float zNear, float zFar)
@@ -172,9 +172,9 @@ void ortho(float left, float right, float bottom, float top, float zNear, float 
     if (recorded<ortho>(__func__, left, right, bottom, top, zNear, zFar))
         return;
     Matrix m = IDENTITY;
-    if (fit(m, /*axis=*/0, left, right, /*sign=*/1) && fit(m, /*axis=*/1, bottom, top, /*sign=*/1))
-        fit(m, /*axis=*/2, zNear, zFar, /*sign=*/-1);
-    project(m);
+    if (fitAxis(m, /*axis=*/0, left, right, /*sign=*/1) && fitAxis(m, /*axis=*/1, bottom, top, /*sign=*/1))
+        fitAxis(m, /*axis=*/2, zNear, zFar, /*sign=*/-1);
+    setProjection(m);
 }
 
 static Matrix checkedFrustum(float left, float right, float bottom, float top, float zNear, float zFar)
@@ -188,7 +188,7 @@ static Matrix checkedFrustum(float left, float right, float bottom, float top, f
 void window(float left, float right, float bottom, float top, float zNear, float zFar)
 {
     if (!recorded<window>(__func__, left, right, bottom, top, zNear, zFar))
-        project(checkedFrustum(left, right, bottom, top, zNear, zFar));
+        setProjection(checkedFrustum(left, right, bottom, top, zNear, zFar));
 }
 
 void perspective(int fovy, float aspect, float zNear, float zFar)
@@ -204,7 +204,7 @@ void perspective(int fovy, float aspect, float zNear, float zFar)
         m.m[1][1] = static_cast<float>(1 / slope);
         m.m[0][0] = static_cast<float>(1 / slope / aspect);
     }
-    project(m);
+    setProjection(m);
 }
 
 // ---- Viewports ----
@@ -212,8 +212,8 @@ void perspective(int fovy, float aspect, float zNear, float zFar)
 static Box boxOf(int left, int right, int bottom, int top)
 {
     static constexpr int LIMIT = 30000;
-    const auto near = [](int v) { return std::clamp(v, -LIMIT, LIMIT); };
-    return {near(left), near(right), near(bottom), near(top)};
+    const auto limited = [](int v) { return std::clamp(v, -LIMIT, LIMIT); };
+    return {limited(left), limited(right), limited(bottom), limited(top)};
 }
 
 void viewport(int left, int right, int bottom, int top)

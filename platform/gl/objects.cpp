@@ -51,7 +51,7 @@ static Commands commandsOf(int object)
 }
 
 // Makes the calls as if the program made them; a test's log shows only the call of the object.
-static void run(const Commands &commands)
+static void callCommands(const Commands &commands)
 {
     Thread &own = thread();
     if (!commands)
@@ -72,7 +72,7 @@ static void run(const Commands &commands)
 void callobj(int object)
 {
     if (!recorded<callobj>(__func__, object))
-        run(commandsOf(object));
+        callCommands(commandsOf(object));
 }
 
 void delobj(int object)
@@ -99,18 +99,18 @@ void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, 
     }
 
     std::vector<std::string> *log = std::exchange(thread().log, nullptr);
-    const int stage = canvas(width, height);
-    run(commandsOf(object));
+    const int temporary = canvas(width, height);
+    callCommands(commandsOf(object));
     {
         const LockedWindow window;
-        Matrix back;
+        Matrix inverse;
         const Matrix view = window ? window->stack.back() : IDENTITY;
-        if (window && invert(window->viewing ? view * window->projection : view, back)) {
+        if (window && invert(window->viewing ? view * window->projection : view, inverse)) {
             const Box &v = window->viewport;
             const float nx = (static_cast<float>(x - v.left) + 0.5f) * 2 / static_cast<float>(v.width()) - 1;
             const float ny =
                 (static_cast<float>(y - v.bottom) + 0.5f) * 2 / static_cast<float>(v.height()) - 1;
-            const Point nearPoint = Point{nx, ny, -1, 1} * back, farPoint = Point{nx, ny, 1, 1} * back;
+            const Point nearPoint = Point{nx, ny, -1, 1} * inverse, farPoint = Point{nx, ny, 1, 1} * inverse;
             *x1 = nearPoint.x / nearPoint.w;
             *y1 = nearPoint.y / nearPoint.w;
             *z1 = nearPoint.z / nearPoint.w;
@@ -119,7 +119,7 @@ void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, 
             *z2 = farPoint.z / farPoint.w;
         }
     }
-    winclose(stage);
+    winclose(temporary);
     winset(before);
     thread().log = log;
 }

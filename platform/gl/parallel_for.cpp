@@ -10,18 +10,18 @@ namespace gl
 void parallelFor(size_t count, const std::function<void(size_t)> &work)
 {
     std::atomic<size_t> next = 0;
-    const auto take = [&] {
+    const auto workOnNext = [&] {
         for (size_t i = next++; i < count; i = next++)
             work(i);
     };
     std::shared_ptr<irix::ThreadTeam> &team = screen().team;
     // An existing team would use all cores even if the caller now limits itself to one.
     if (count < 2 || screen().windows.empty() || irix::coresToUse() < 2)
-        return take();
+        return workOnNext();
     if (!team || !team->isHere())
         team = irix::ThreadTeam::create();
-    if (!team->run(take))
-        take();
+    if (!team->run(workOnNext))
+        workOnNext();
 }
 
 void parallelForRows(int first, int last, int width, const std::function<void(int, int)> &work)

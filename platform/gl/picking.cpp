@@ -9,7 +9,7 @@ namespace gl
 {
 
 // pixels: width and height of the region round the pointer; 0: the whole window
-static void begin(short *buffer, int size, int pixels)
+static void beginPicking(short *buffer, int size, int pixels)
 {
     const FlushedWindow window(TELLS_CHANGES);
     Picking &picking = thread().picking;
@@ -47,7 +47,7 @@ static void recordHit(Picking &picking)
     picking.records++;
 }
 
-static int end()
+static int endPicking()
 {
     const FlushedWindow window(TELLS_CHANGES);
     Picking &picking = thread().picking;
@@ -63,32 +63,32 @@ static int end()
 void gselect(short *buffer, int size)
 {
     noted(__func__, size);
-    begin(buffer, size, /*pixels=*/0);
+    beginPicking(buffer, size, /*pixels=*/0);
 }
 
 int endselect(short *)
 {
     noted(__func__);
-    return end();
+    return endPicking();
 }
 
 void pick(short *buffer, int size, int pixels)
 {
     noted(__func__, size);
-    begin(buffer, size, pixels);
+    beginPicking(buffer, size, pixels);
 }
 
 int endpick(short *)
 {
     noted(__func__);
-    return end();
+    return endPicking();
 }
 
 // ---- Names ----
 
 // If a name changes inside a line, the part drawn so far belongs to the former names.
 template <class Change>
-static void rename(const Change &change)
+static void changeNames(const Change &change)
 {
     const LockedWindow window;
     Thread &own = thread();
@@ -101,14 +101,14 @@ static void rename(const Change &change)
 void initnames()
 {
     if (!recorded<initnames>(__func__))
-        rename([](std::vector<short> &names) { names.clear(); });
+        changeNames([](std::vector<short> &names) { names.clear(); });
 }
 
 void loadname(short name)
 {
     if (recorded<loadname>(__func__, name))
         return;
-    rename([name](std::vector<short> &names) {
+    changeNames([name](std::vector<short> &names) {
         if (names.empty())
             names.push_back(name);
         names.back() = name;
@@ -119,7 +119,7 @@ void pushname(short name)
 {
     if (recorded<pushname>(__func__, name))
         return;
-    rename([name](std::vector<short> &names) {
+    changeNames([name](std::vector<short> &names) {
         if (names.size() < 1000)
             names.push_back(name);
         else
@@ -131,7 +131,7 @@ void popname()
 {
     if (recorded<popname>(__func__))
         return;
-    rename([](std::vector<short> &names) {
+    changeNames([](std::vector<short> &names) {
         if (names.empty())
             wrongUse("popname without a pushname");
         else

@@ -87,8 +87,8 @@ int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
         return 0;
 
     const Planes &planes = window->current();
-    const bool back = planes.twice && !window->readFront && window->buffers & BCKBUFFER;
-    const std::vector<uint32_t> &from = back ? planes.back : planes.front;
+    const bool readsBack = planes.isDouble && !window->readFront && window->buffers & BCKBUFFER;
+    const std::vector<uint32_t> &from = readsBack ? planes.back : planes.front;
     parallelForRows(read.bottom, read.top, read.width(), [&](int first, int last) {
         for (int y = first; y < last; y++) {
             uint32_t *row =

@@ -158,7 +158,7 @@ static void changeButton(int device, bool down)
             input.waiting.push_back({follower, valuator(follower)});
 }
 
-static void take(const Report &report)
+static void handle(const Report &report)
 {
     switch (report.kind) {
     case Report::POINTER:
@@ -172,19 +172,19 @@ static void take(const Report &report)
     }
 }
 
-static void takeNext()
+static void handleNext()
 {
     const Report next = input.later.front();
     input.later.pop_front();
     input.drag.waited = 0;
-    take(next);
+    handle(next);
 }
 
 // A drag queries in turn whether the button is still down and where the pointer is. While the program is busy, many
 // reports arrive in between, and the drag has to end where the button was released. So the release is reported only
 // after the drag has read that position, and later events only after the drag is over. Loops that don't read the
 // position, or that follow the pointer without a button, get their reports after a short wait.
-static void takeWhatIsDue()
+static void handleDueReports()
 {
     constexpr int A_DRAG_ENDS = 4;
     constexpr std::chrono::milliseconds NO_DRAG(300);
@@ -195,52 +195,52 @@ static void takeWhatIsDue()
         input.drag.since = now;
     if (input.later.front().endsDrag()) {
         if (!input.drag.isAhead || input.drag.questions > 1 || now - input.drag.since > NO_DRAG)
-            takeNext();
+            handleNext();
     } else if (input.drag.waited > A_DRAG_ENDS) {
         while (!input.later.empty() && !input.later.front().endsDrag())
-            takeNext();
+            handleNext();
     }
 }
 
-static void takeForQueue()
+static void fillQueue()
 {
     while (queueEmpty() && !input.later.empty())
-        takeNext();
+        handleNext();
 }
 
-void takeReports()
+void handleReports()
 {
     while (!input.later.empty())
-        takeNext();
+        handleNext();
 }
 
-static void report(const Report &report)
+static void addReport(const Report &report)
 {
     input.questions = 0;
     if (input.later.empty() && !report.endsDrag())
-        take(report);
+        handle(report);
     else
         input.later.push_back(report);
 }
 
 void feedPointer(int x, int y)
 {
-    report({Report::POINTER, x, y});
+    addReport({Report::POINTER, x, y});
 }
 
 void feedButton(int device, bool down)
 {
-    report({Report::BUTTON, device, down});
+    addReport({Report::BUTTON, device, down});
 }
 
 void feedWheel(int device)
 {
-    report({Report::WHEEL, device, 1});
+    addReport({Report::WHEEL, device, 1});
 }
 
 void feedCharacter(int character)
 {
-    report({Report::CHARACTER, character, 0});
+    addReport({Report::CHARACTER, character, 0});
 }
 
 void feedWindow(int device, int value)
@@ -324,7 +324,7 @@ void qreset()
 {
     noted(__func__);
     const auto lock = lockScreen();
-    takeReports();
+    handleReports();
     input.posted.clear();
     input.waiting.clear();
 }
@@ -360,7 +360,7 @@ int qread(short *value)
 {
     noted(__func__);
     auto lock = lockScreen();
-    takeForQueue();
+    fillQueue();
     if (queueEmpty()) {
         lock.unlock();
         catchUp();
@@ -368,7 +368,7 @@ int qread(short *value)
     }
     showScreen();
     lookAtDisplay();
-    for (takeForQueue(); queueEmpty(); takeForQueue()) {
+    for (fillQueue(); queueEmpty(); fillQueue()) {
         if (scripted() ? !takeStep() : !displayConnected())
             throw NoInput();
         awaited = true;
@@ -394,7 +394,7 @@ static void beginQuery()
     showInPassing();
     lookAtDisplay();
     questionAsked();
-    takeWhatIsDue();
+    handleDueReports();
     if (++input.questions < MOST_QUESTIONS || (displayConnected() && !scripted()))
         return;
     for (const auto &[number, window] : screen().windows)
@@ -409,10 +409,10 @@ int qtest()
     noted(__func__);
     const auto lock = lockScreen();
     beginQuery();
-    takeForQueue();
+    fillQueue();
     if (queueEmpty())
         emptyAnswered();
-    takeForQueue();
+    fillQueue();
     if (queueEmpty())
         return 0;
     return (input.posted.empty() ? input.waiting : input.posted).front().device;
@@ -450,7 +450,7 @@ bool keysRepeat()
 
 // ---- The present state ----
 
-static void placeAsked()
+static void notePositionRead()
 {
     pointerAsked();
     if (std::exchange(input.drag.questions, 0))
@@ -474,13 +474,13 @@ int getvaluator(int device)
     const auto lock = lockScreen();
     // Callers query x and y one after the other and mean one position. So the pointer doesn't move in between, or quick
     // strokes would get corners.
-    const bool completesPlace = input.askedFor && input.askedFor != device;
-    if (!completesPlace) {
+    const bool completesPosition = input.askedFor && input.askedFor != device;
+    if (!completesPosition) {
         showInPassing();
         lookAtDisplay();
     }
-    input.askedFor = completesPlace ? 0 : device;
-    placeAsked();
+    input.askedFor = completesPosition ? 0 : device;
+    notePositionRead();
     return valuator(device);
 }
 
@@ -498,7 +498,7 @@ void getdev(int count, const short *devices, short *values)
     }
     if (std::any_of(devices, devices + count,
                     [](short device) { return device >= MOUSEX && device <= BPADY; }))
-        placeAsked();
+        notePositionRead();
 }
 
 void setvaluator(int device, int value, int min, int max)

@@ -63,9 +63,9 @@ Target target(Window &window, Use use)
 
     Planes &planes = window.current();
     const size_t size = window.pixelCount();
-    if (!planes.twice || window.buffers & FRNTBUFFER)
+    if (!planes.isDouble || window.buffers & FRNTBUFFER)
         t.pixels[t.buffers++] = allocated(planes.front, size, 0u);
-    if (planes.twice && window.buffers & BCKBUFFER)
+    if (planes.isDouble && window.buffers & BCKBUFFER)
         t.pixels[t.buffers++] = allocated(planes.back, size, 0u);
 
     t.stride = window.width * t.grain;
@@ -102,7 +102,7 @@ Target target(Window &window, Use use)
 static constexpr int CHUNK = 256;
 
 // Multiplies two numbers of 0..255 that stand for 0..1.
-static uint32_t times(uint32_t a, uint32_t b)
+static uint32_t multiplied(uint32_t a, uint32_t b)
 {
     return (a * b * 257 + 32768) >> 16;
 }
@@ -130,8 +130,9 @@ static uint32_t blended(const Target &t, uint32_t source, uint32_t there)
 {
     uint32_t out = 0;
     for (int shift = 0; shift < 32; shift += 8) {
-        const uint32_t sum = times(source >> shift & 0xff, blendFactor(t, t.blendSource, source, shift)) +
-                             times(there >> shift & 0xff, blendFactor(t, t.blendDestination, source, shift));
+        const uint32_t sum =
+            multiplied(source >> shift & 0xff, blendFactor(t, t.blendSource, source, shift)) +
+            multiplied(there >> shift & 0xff, blendFactor(t, t.blendDestination, source, shift));
         out |= std::min(sum, 255u) << shift;
     }
     return out;
@@ -220,12 +221,12 @@ static void store(const Target &t, int x, int y, int count, const uint32_t *colo
     }
 
     uint8_t live[CHUNK];
-    for (int done = 0; done < count; done += CHUNK) {
-        const int length = std::min(count - done, CHUNK);
+    for (int first = 0; first < count; first += CHUNK) {
+        const int length = std::min(count - first, CHUNK);
         std::fill_n(live, length, uint8_t{1});
-        test(t, x + done, y, length, z + done * zStep, zStep, live);
+        test(t, x + first, y, length, z + first * zStep, zStep, live);
         for (int b = 0; b < t.buffers; b++)
-            writeLive(t, t.pixels[b] + at + done, length, colours + done * step, step, live);
+            writeLive(t, t.pixels[b] + at + first, length, colours + first * step, step, live);
     }
 }
 
@@ -242,14 +243,14 @@ void span(const Target &t, int x, int y, int count, const uint32_t *colours, int
     const int grain = t.grain, most = CHUNK / grain;
     uint32_t wideColours[CHUNK];
     int32_t wideZ[CHUNK];
-    for (int done = 0; done < count; done += most) {
-        const int length = std::min(count - done, most);
+    for (int first = 0; first < count; first += most) {
+        const int length = std::min(count - first, most);
         for (int i = 0; step && i < length; i++)
-            std::fill_n(wideColours + i * grain, grain, colours[(done + i) * step]);
+            std::fill_n(wideColours + i * grain, grain, colours[(first + i) * step]);
         for (int i = 0; zStep && i < length; i++)
-            std::fill_n(wideZ + i * grain, grain, z[(done + i) * zStep]);
+            std::fill_n(wideZ + i * grain, grain, z[(first + i) * zStep]);
         for (int line = 0; line < grain; line++)
-            store(t, (x + done) * grain, y * grain + line, length * grain, step ? wideColours : colours,
+            store(t, (x + first) * grain, y * grain + line, length * grain, step ? wideColours : colours,
                   step ? 1 : 0, zStep ? wideZ : z, zStep ? 1 : 0);
     }
 }

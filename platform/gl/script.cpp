@@ -50,7 +50,7 @@ Step atOnce(int steps)
     return {Step::AT_ONCE, steps};
 }
 
-static void settleScript()
+static void prepareNextStep()
 {
     script.pointerRead = false;
     script.downQuestions = script.emptyAnswers = script.heldBack = 0;
@@ -69,9 +69,9 @@ void play(std::vector<Step> steps)
     script.played = true;
     while (const int device = firstDown())
         feedButton(device, /*down=*/false);
-    takeReports();
+    handleReports();
     script.steps.assign(steps.begin(), steps.end());
-    settleScript();
+    prepareNextStep();
 }
 
 void simulateUser(Person person, std::vector<Step> first)
@@ -94,7 +94,7 @@ static void pressKey(const Key &key, char character)
         feedCharacter(static_cast<unsigned char>(character));
 }
 
-static void take(const Step &step)
+static void perform(const Step &step)
 {
     const Key *key =
         step.kind == Step::TYPE ? keyOfCharacter(static_cast<char>(step.a)) : keyOfDevice(step.a);
@@ -129,22 +129,22 @@ bool takeStep()
     if (script.steps.empty() && personIsThere()) {
         const std::vector<Step> steps = script.person.act();
         script.steps.assign(steps.begin(), steps.end());
-        settleScript();
+        prepareNextStep();
     }
     if (script.steps.empty())
         return false;
     const auto takeNext = [] {
         const Step step = script.steps.front();
         script.steps.pop_front();
-        take(step);
+        perform(step);
         return step;
     };
     if (const Step step = takeNext(); step.kind != Step::AT_ONCE)
-        takeReports();
+        handleReports();
     else
         for (int i = 0; i < step.a && !script.steps.empty(); ++i)
             takeNext();
-    settleScript();
+    prepareNextStep();
     return true;
 }
 

@@ -11,16 +11,16 @@
 namespace gl
 {
 
-static std::mutex lockOfAll;
+static std::mutex screenMutex;
 
 std::unique_lock<std::mutex> lockScreen()
 {
-    return std::unique_lock(lockOfAll);
+    return std::unique_lock(screenMutex);
 }
 
 bool isFree()
 {
-    return std::unique_lock(lockOfAll, std::try_to_lock).owns_lock();
+    return std::unique_lock(screenMutex, std::try_to_lock).owns_lock();
 }
 
 Screen &screen()
@@ -35,7 +35,7 @@ Thread &thread()
     return own;
 }
 
-Screen::Screen() : fonts(fixedFonts())
+Screen::Screen() : fonts(builtInFonts())
 {
     colours.fill(0xff000000);
     overlayColours.fill(0xff000000);
@@ -65,7 +65,7 @@ uint32_t *Screen::colourMap(PlaneKind kind)
 Window::Window() : waiting(std::make_unique<PendingDraws>()) {}
 Window::~Window() = default;
 
-LockedWindow::LockedWindow() : lock(lockOfAll), window(screen().find(thread().window))
+LockedWindow::LockedWindow() : lock(screenMutex), window(screen().find(thread().window))
 {
     Shape &shape = thread().shape;
     if (window && !shape.given.empty())

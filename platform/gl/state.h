@@ -57,8 +57,8 @@ struct LightModel {
 // One kind of planes. A buffer is allocated when it is first drawn into, and counts as all 0 before.
 struct Planes {
     std::vector<uint32_t> front, back;
-    bool twice = false, twiceNext = false; // double-buffered: now, and from the next gconfig on
-    uint32_t colour[2] = {0, 0xff000000};  // index 0: a colour index, index 1: an RGB colour
+    bool isDouble = false, isDoubleNext = false; // double-buffered: now, and from the next gconfig on
+    uint32_t colour[2] = {0, 0xff000000};        // index 0: a colour index, index 1: an RGB colour
     uint32_t mask[2] = {~0u, ~0u};
 };
 enum PlaneKind { NORMAL, OVERLAY, POPUP };
@@ -118,7 +118,8 @@ struct StencilTest {
 // For each pixel, the sinking polygon last seen there (sinkpolygon). Two such polygons are compared by their depths
 // before they sank. Steep polygons sink deeper, so the depths afterwards would show what lies behind along their edges
 struct SinkingPolygon {
-    int32_t left = -1;    // the pixel's depth after this polygon; if it has changed, something else was drawn
+    int32_t depthAfter =
+        -1;               // the pixel's depth after this polygon; if it has changed, something else was drawn
     int32_t depth = 0;    // depth of the polygon before it sank
     float step = 0;       // depth of one step of this polygon
     uint16_t sink = 0;    // in 1/64 steps

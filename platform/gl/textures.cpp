@@ -7,7 +7,7 @@
 namespace gl
 {
 
-static std::vector<uint32_t> words(int components, size_t count, const void *pixels)
+static std::vector<uint32_t> toWords(int components, size_t count, const void *pixels)
 {
     std::vector<uint32_t> out(count);
     if (components == 4) {
@@ -49,7 +49,7 @@ void texdef2d(int number, int components, int width, int height, const void *pix
             texture->end[name == TX_END_T] = p[1];
     }
     if (pixels)
-        texture->pixels = words(components, static_cast<size_t>(width) * height, pixels);
+        texture->pixels = toWords(components, static_cast<size_t>(width) * height, pixels);
     window->textures[number] = texture;
 }
 

@@ -44,7 +44,7 @@ class Edge
         remainder = 256 * (dx - int64_t{step} * dy);
     }
 
-    void up()
+    void stepUp()
     {
         column += step;
         shortfall -= remainder;
@@ -86,39 +86,41 @@ class Filler
         if (area == 0)
             return;
 
-        const double over = 1 / area;
-        const double dzx = ((b.z - a.z) * y2 - (c.z - a.z) * y1) * over;
-        const double dzy = ((c.z - a.z) * x1 - (b.z - a.z) * x2) * over;
+        const double inverseArea = 1 / area;
+        const double dzx = ((b.z - a.z) * y2 - (c.z - a.z) * y1) * inverseArea;
+        const double dzy = ((c.z - a.z) * x1 - (b.z - a.z) * x2) * inverseArea;
         depth = {a.z, dzx, dzy};
         slope = std::fabs(dzx) + std::fabs(dzy);
         behind = static_cast<int32_t>(std::clamp(to.displace * (slope + 2 * FINE_Z), 0.0, double(FARTHEST)));
 
-        shares = Float4{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
+        shares = Float4{float(y2 * inverseArea), float(y1 * inverseArea), float(x1 * inverseArea),
+                        float(x2 * inverseArea)};
         simple = to.simple();
     }
 
-    void rows(int from, int end)
+    void fillRows(int from, int end)
     {
         const int middle = std::clamp(firstRow(b.y), from, end);
-        const bool longLeft = area > 0; // the middle corner lies to the right of the long edge
+        const bool isLongEdgeLeft = area > 0; // the middle corner lies to the right of the long edge
         if (area == 0 || from >= end)
             return;
 
         Edge longEdge(a, c, from);
         // Beyond its end, an almost level edge would give columns that overflow.
-        Edge half = middle > from ? Edge(a, b, from) : Edge();
+        Edge shortEdge = middle > from ? Edge(a, b, from) : Edge();
         for (int y = from; y < end; y++) {
             if (y == middle)
-                half = Edge(b, c, y);
-            const int start = std::max(longLeft ? longEdge.column : half.column, to.rowStart);
-            const int right = std::min((longLeft ? half.column : longEdge.column) - 1, to.box.right);
+                shortEdge = Edge(b, c, y);
+            const int start = std::max(isLongEdgeLeft ? longEdge.column : shortEdge.column, to.rowStart);
+            const int right =
+                std::min((isLongEdgeLeft ? shortEdge.column : longEdge.column) - 1, to.box.right);
             // The sums start at the same column with and without a clip box, so that both give the same colours.
             const int left = std::max(to.box.left - start, 0);
             for (int x = start + left / PART * PART; x <= right; x += PART)
                 to.sunk ? shade<true>(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART))
                         : shade<false>(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART));
-            longEdge.up();
-            half.up();
+            longEdge.stepUp();
+            shortEdge.stepUp();
         }
     }
 
@@ -144,9 +146,9 @@ class Filler
             return Plane<Float4>{from, up * shares[0] - across * shares[1],
                                  across * shares[2] - up * shares[3]};
         };
-        even = !to.rgb || (std::memcmp(&first.colour, &second.colour, sizeof first.colour) == 0 &&
-                           std::memcmp(&first.colour, &third.colour, sizeof first.colour) == 0);
-        if (!even)
+        isOneColour = !to.rgb || (std::memcmp(&first.colour, &second.colour, sizeof first.colour) == 0 &&
+                                  std::memcmp(&first.colour, &third.colour, sizeof first.colour) == 0);
+        if (!isOneColour)
             colours = slope(&CornerLook::colour);
         if (to.texture || to.fog)
             inverses = slope(&CornerLook::inverse);
@@ -165,7 +167,7 @@ class Filler
             return static_cast<int32_t>(std::clamp(z0 + zdx * i, 0.0, double(FARTHEST)));
         };
         const size_t at = static_cast<size_t>(y) * to.stride + x;
-        int32_t *const there = to.depth ? to.depth + at : nullptr;
+        int32_t *const storedDepths = to.depth ? to.depth + at : nullptr;
         SinkingPolygon *const others = sinks ? to.sunk + at : nullptr;
         const float step = sinks ? static_cast<float>(stepAt(zAt(first))) : 0;
         const uint16_t sink = static_cast<uint16_t>(to.sink * 64), surface = to.surface;
@@ -183,12 +185,12 @@ class Filler
         // tolerance: a surface seen edge-on has a large depth range in each pixel, which must not count for others.
         const auto isSeen = [=](int i, int32_t z) {
             if (!sinks)
-                return deeper(z, sunkAndDisplaced) <= there[i];
-            if (there[i] == FARTHEST)
+                return deeper(z, sunkAndDisplaced) <= storedDepths[i];
+            if (storedDepths[i] == FARTHEST)
                 return true;
             const SinkingPolygon &other = others[i];
-            if (other.left != there[i]) // something else was drawn since
-                return deeper(z, sunk) <= there[i];
+            if (other.depthAfter != storedDepths[i]) // something else was drawn since
+                return deeper(z, sunk) <= storedDepths[i];
             if (other.surface == surface)
                 return z <= other.depth;
             // In perspective, steps are so fine that rounding moves models far from the origin by several of them. So
@@ -197,10 +199,10 @@ class Filler
             const float tolerance = allowed * std::min(step, other.step);
             return z - other.depth <= (other.sink < sink ? -tolerance : tolerance);
         };
-        const auto noteSurface = [=](int i, int32_t z, int32_t left) {
+        const auto noteSurface = [=](int i, int32_t z, int32_t depthAfter) {
             // Field by field: the processor would wait for a record that is put together in memory first.
             SinkingPolygon &own = others[i];
-            own.left = left;
+            own.depthAfter = depthAfter;
             own.depth = z;
             own.step = step;
             own.sink = sink;
@@ -219,9 +221,9 @@ class Filler
             for (int i = first; i < count; i++) {
                 const int32_t z = zAt(i);
                 if (isSeen(i, z)) {
-                    there[i] = deeper(z, sunkAndDisplaced);
+                    storedDepths[i] = deeper(z, sunkAndDisplaced);
                     if (sinks)
-                        noteSurface(i, z, there[i]);
+                        noteSurface(i, z, storedDepths[i]);
                     pixels[i] = colour.at(i);
                 }
             }
@@ -236,7 +238,7 @@ class Filler
         for (int i = first; i < count; i++) {
             z[i] = to.depth ? deeper(zAt(i), sunkAndDisplaced) : 0;
             if (sinks && isSeen(i, zAt(i))) {
-                z[i] = std::min(z[i], there[i]); // or the usual depth test would reject it
+                z[i] = std::min(z[i], storedDepths[i]); // or the usual depth test would reject it
                 noteSurface(i, zAt(i), z[i]);
             } else if (sinks) {
                 z[i] = FARTHEST + 1; // the depth test rejects this value
@@ -252,9 +254,9 @@ class Filler
     {
       public:
         Colours(const Filler &filler, double dx, double dy)
-            : f(filler), flat(f.flat), even(f.even), plain(!f.to.texture && !f.to.fog)
+            : f(filler), flat(f.flat), isOneColour(f.isOneColour), plain(!f.to.texture && !f.to.fog)
         {
-            if (!even) {
+            if (!isOneColour) {
                 colour = f.colours.value(dx, dy);
                 change = f.colours.dx;
             }
@@ -264,7 +266,7 @@ class Filler
 
         uint32_t at(int i) const
         {
-            uint32_t word = even ? flat : pack(colour + change * float(i));
+            uint32_t word = isOneColour ? flat : pack(colour + change * float(i));
             if (plain)
                 return word;
             const Float4 there = inverse + f.inverses.dx * float(i);
@@ -277,7 +279,7 @@ class Filler
       private:
         const Filler &f;
         const uint32_t flat;
-        const bool even, plain;
+        const bool isOneColour, plain;
         Float4 colour = {}, change = {}, inverse = {};
     };
 
@@ -289,7 +291,7 @@ class Filler
         return even | (odd & 0xff00ff00);
     }
 
-    static int inside(int at, int size, int wrap)
+    static int wrapped(int at, int size, int wrap)
     {
         const bool isMirrored = wrap == TX_MIRROR_EVEN || wrap == TX_MIRROR_ODD;
         if (at >= 0 && at < size && !isMirrored)
@@ -321,7 +323,7 @@ class Filler
 
     // Keeps the next texel from being taken from the opposite end of the texture: the sides of a box lie exactly at its
     // end.
-    static float within(float at, float end, int size)
+    static float clampedToEnd(float at, float end, int size)
     {
         return end != 0 ? std::clamp(at, 0.0f, (end * static_cast<float>(size) - 1) * 256) : at;
     }
@@ -334,20 +336,20 @@ class Filler
         if (isBeyond(s, texture.end[0]) || isBeyond(t, texture.end[1]))
             return colour;
         const float half = texture.bilinear ? 128 : 0;
-        const float u = within(s * texture.width * 256 - half, texture.end[0], texture.width),
-                    v = within(t * texture.height * 256 - half, texture.end[1], texture.height);
+        const float u = clampedToEnd(s * texture.width * 256 - half, texture.end[0], texture.width),
+                    v = clampedToEnd(t * texture.height * 256 - half, texture.end[1], texture.height);
         constexpr float LIMIT = 1 << 30;
         if (!(u > -LIMIT && u < LIMIT && v > -LIMIT && v < LIMIT))
             return colour;
 
         const int column = floorOf(u), row = floorOf(v);
-        const int x0 = inside(column >> 8, texture.width, texture.wrap[0]);
-        const int y0 = inside(row >> 8, texture.height, texture.wrap[1]);
+        const int x0 = wrapped(column >> 8, texture.width, texture.wrap[0]);
+        const int y0 = wrapped(row >> 8, texture.height, texture.wrap[1]);
         const uint32_t *low = texture.pixels.data() + static_cast<size_t>(y0) * texture.width;
         uint32_t texel = low[x0];
         if (texture.bilinear) {
-            const int x1 = inside((column >> 8) + 1, texture.width, texture.wrap[0]);
-            const int y1 = inside((row >> 8) + 1, texture.height, texture.wrap[1]);
+            const int x1 = wrapped((column >> 8) + 1, texture.width, texture.wrap[0]);
+            const int y1 = wrapped((row >> 8) + 1, texture.height, texture.wrap[1]);
             const uint32_t *high = texture.pixels.data() + static_cast<size_t>(y1) * texture.width;
             const uint32_t across = column & 255, up = row & 255;
             texel = mix(mix(low[x0], low[x1], across), mix(high[x0], high[x1], across), up);
@@ -388,7 +390,7 @@ class Filler
     int32_t behind; // how far the stored depth lies behind the real one
     Plane<Float4> colours, inverses;
     Float4 shares; // weights of the differences between corners, for one pixel to the right and one up
-    bool even, simple, hasColours = false;
+    bool isOneColour, simple, hasColours = false;
     uint32_t flat;
 };
 
@@ -412,7 +414,7 @@ static void fillTogether(PendingDraws &waiting, int height)
             for (const uint32_t number : run.bands[band]) {
                 const Triangle &triangle = run.triangles[number];
                 Filler(waiting, run, triangle)
-                    .rows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
+                    .fillRows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
             }
         }
     });
@@ -443,7 +445,7 @@ void drawWaiting(Window &window)
     else
         for (size_t i = 0; i < waiting.nbRuns; i++)
             for (const Triangle &triangle : waiting.runs[i].triangles)
-                Filler(waiting, waiting.runs[i], triangle).rows(triangle.from, triangle.end);
+                Filler(waiting, waiting.runs[i], triangle).fillRows(triangle.from, triangle.end);
 
     // Keeps most of the memory, since the next picture probably needs as much, even if a few small shapes are drawn
     // before.

@@ -153,7 +153,7 @@ class Collector
 
 // ---- From single calls
 
-static void queue(Window &window, const std::vector<Vertex> &vertices, const Triples &triples)
+static void queueTriangles(Window &window, const std::vector<Vertex> &vertices, const Triples &triples)
 {
     drawPointArrays(window);
     placeArrays(window);
@@ -179,10 +179,10 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
     }
 
     for (const auto &[i, j, k] : triples) {
-        const int some = codes[i] | codes[j] | codes[k];
-        if (codes[i] & codes[j] & codes[k] || some & NOWHERE)
+        const int anyOutside = codes[i] | codes[j] | codes[k];
+        if (codes[i] & codes[j] & codes[k] || anyOutside & NOWHERE)
             continue;
-        if (some)
+        if (anyOutside)
             collector.cut(vertices[i], vertices[j], vertices[k]);
         else
             collector.collect(indexes[i], indexes[j], indexes[k], vertices[k].index);
@@ -203,7 +203,7 @@ void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Tri
             return;
     }
 
-    queue(window, corners, triples);
+    queueTriangles(window, corners, triples);
     constexpr size_t ENOUGH = 1 << 18;
     if (picking.buffer || window.waiting->runs[window.waiting->nbRuns - 1].triangles.size() >= ENOUGH)
         drawWaiting(window);
@@ -227,7 +227,7 @@ void drawFan(Window &window, const std::vector<Vertex> &corners)
 
 // ---- From vertex arrays
 
-static GivenVertex given(const Arrays::Vertex &vertex, int colouring, uint32_t colour)
+static GivenVertex givenVertex(const Arrays::Vertex &vertex, int colouring, uint32_t colour)
 {
     GivenVertex out = {vertex.place[0], vertex.place[1], vertex.place[2], {}};
     std::copy_n(vertex.normal, 3, out.state.normal);
@@ -252,7 +252,7 @@ struct DrawRange {
 } // namespace
 
 template <class Visit>
-static void eachTriangle(const DrawRange &range, const Visit &visit)
+static void forEachTriangle(const DrawRange &range, const Visit &visit)
 {
     for (uint64_t left = range.cells; left; left &= left - 1) {
         const size_t from = range.from + CELL_SIZE * static_cast<size_t>(std::countr_zero(left));
@@ -288,8 +288,8 @@ static void makeCells(const Arrays &arrays)
     arrays.cells = std::move(cells);
 }
 
-// Making the cells takes longer than drawing the first small part without them.
-static bool isWorthCells(const Arrays &arrays, const Box &target, const Box &viewport)
+// Returns whether the arrays have cells. Making them takes longer than drawing the first small part without them.
+static bool prepareCells(const Arrays &arrays, const Box &target, const Box &viewport)
 {
     const auto area = [](const Box &box) { return int64_t{box.width()} * box.height(); };
     if (4 * area(target) > area(viewport))
@@ -304,12 +304,12 @@ static bool isWholeInView(const ArrayDraw &draw, const Box &target)
     const Box &view = draw.frame.viewport;
     if (target.width() < view.width() || target.height() < view.height())
         return false;
-    int any = 0;
+    int beyond = 0;
     for (int i = 0; i < 8; i++)
-        any |= sidesBeyond(draw.stage.place((i & 1 ? draw.arrays->max : draw.arrays->min)[0],
-                                            (i & 2 ? draw.arrays->max : draw.arrays->min)[1],
-                                            (i & 4 ? draw.arrays->max : draw.arrays->min)[2]));
-    return !any;
+        beyond |= sidesBeyond(draw.stage.place((i & 1 ? draw.arrays->max : draw.arrays->min)[0],
+                                               (i & 2 ? draw.arrays->max : draw.arrays->min)[1],
+                                               (i & 4 ? draw.arrays->max : draw.arrays->min)[2]));
+    return !beyond;
 }
 
 static void addPieces(std::vector<DrawRange> &ranges, const DrawRange &all, const std::vector<char> &isSeen)
@@ -345,7 +345,7 @@ static void partsOf(const PendingDraws &waiting, size_t first, std::vector<DrawR
                     std::fill(seenVertices.begin() + reach.first / PIECE,
                               seenVertices.begin() + (reach.end - 1) / PIECE + 1, 1);
             }
-            isSmall = isWorthCells(arrays, target, draw.frame.viewport);
+            isSmall = prepareCells(arrays, target, draw.frame.viewport);
         }
         addPieces(vertices, {&draw, first, 0, arrays.vertices.size(), isSmall}, seenVertices);
         addPieces(triangles, {&draw, first, 0, arrays.corners.size() / 3, isSmall}, seenTriangles);
@@ -363,7 +363,7 @@ static void findCells(DrawRange &range, PendingDraws &waiting)
     range.cells = 0;
     for (size_t i = range.from / CELL_SIZE, bit = 0; i * CELL_SIZE < range.end; i++, bit++)
         range.cells |= uint64_t{reachesInto(target, draw.frame.viewport, cells[i], SPARE, place)} << bit;
-    eachTriangle(range, [&](size_t i) {
+    forEachTriangle(range, [&](size_t i) {
         for (const uint32_t number : draw.arrays->corners.subspan(3 * i, 3))
             std::atomic_ref(waiting.codes[range.first + number]).store(WANTED, std::memory_order_relaxed);
     });
@@ -392,7 +392,7 @@ static void colourVertices(const DrawRange &range, PendingDraws &waiting)
     for (size_t i = range.from; i < range.end; i++)
         if (waiting.codes[range.first + i] == WANTED)
             waiting.sharedLooks[range.first + i] =
-                lookOf(draw.stage(given(draw.arrays->vertices[i], draw.colouring, draw.colour)));
+                lookOf(draw.stage(givenVertex(draw.arrays->vertices[i], draw.colouring, draw.colour)));
 }
 
 static void collectTriangles(const DrawRange &range, PendingDraws &waiting, Run &run)
@@ -404,19 +404,20 @@ static void collectTriangles(const DrawRange &range, PendingDraws &waiting, Run 
     const auto codeOf = [own](uint32_t number) { // other threads may mark the vertex at the same time
         return std::atomic_ref(own[number]).load(std::memory_order_relaxed) & ~WANTED;
     };
-    eachTriangle(range, [&](size_t i) {
+    forEachTriangle(range, [&](size_t i) {
         const uint32_t *corners = &draw.arrays->corners[3 * i];
-        const int a = codeOf(corners[0]), b = codeOf(corners[1]), c = codeOf(corners[2]), some = a | b | c;
-        if (a & b & c || some & NOWHERE)
+        const int a = codeOf(corners[0]), b = codeOf(corners[1]), c = codeOf(corners[2]),
+                  anyOutside = a | b | c;
+        if (a & b & c || anyOutside & NOWHERE)
             return;
-        if (!some) {
+        if (!anyOutside) {
             if (collector.collect(base + corners[0], base + corners[1], base + corners[2], /*index=*/0))
                 for (size_t k = 0; k < 3; k++)
                     std::atomic_ref(own[corners[k]]).store(WANTED, std::memory_order_relaxed);
             return;
         }
         const auto vertex = [&](uint32_t number) {
-            return draw.stage(given(draw.arrays->vertices[number], draw.colouring, draw.colour));
+            return draw.stage(givenVertex(draw.arrays->vertices[number], draw.colouring, draw.colour));
         };
         collector.cut(vertex(corners[0]), vertex(corners[1]), vertex(corners[2]));
     });
@@ -470,12 +471,12 @@ static bool isOutside(const Arrays &arrays, const VertexStage &stage)
 {
     if (arrays.min[0] > arrays.max[0])
         return false;
-    int all = ~0;
+    int beyond = ~0;
     for (int i = 0; i < 8; i++)
-        all &= sidesBeyond(stage.place((i & 1 ? arrays.max : arrays.min)[0],
-                                       (i & 2 ? arrays.max : arrays.min)[1],
-                                       (i & 4 ? arrays.max : arrays.min)[2]));
-    return all;
+        beyond &= sidesBeyond(stage.place((i & 1 ? arrays.max : arrays.min)[0],
+                                          (i & 2 ? arrays.max : arrays.min)[1],
+                                          (i & 4 ? arrays.max : arrays.min)[2]));
+    return beyond;
 }
 
 // Whether the clip box lies inside the viewport. If not, pixels outside the viewport are drawn too.
@@ -492,13 +493,13 @@ bool inview(const float *first, size_t count, size_t stride)
         return true;
 
     const VertexStage stage(*window);
-    int all = ~0;
+    int beyond = ~0;
     const char *at = reinterpret_cast<const char *>(first);
-    for (size_t i = 0; i < count && all; i++, at += stride) {
+    for (size_t i = 0; i < count && beyond; i++, at += stride) {
         const float *point = reinterpret_cast<const float *>(at);
-        all &= sidesBeyond(stage.place(point[0], point[1], point[2]));
+        beyond &= sidesBeyond(stage.place(point[0], point[1], point[2]));
     }
-    return !all;
+    return !beyond;
 }
 
 void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
@@ -521,7 +522,8 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
         std::vector<Vertex> vertices;
         Triples triples;
         for (const Arrays::Vertex &vertex : arrays->vertices)
-            vertices.push_back(stage(given(vertex, window->rgbDrawn() ? colouring : +ARRAY_PLAIN, colour)));
+            vertices.push_back(
+                stage(givenVertex(vertex, window->rgbDrawn() ? colouring : +ARRAY_PLAIN, colour)));
         for (size_t i = 2; i < arrays->corners.size(); i += 3)
             triples.push_back({arrays->corners[i - 2], arrays->corners[i - 1], arrays->corners[i]});
         return drawTriangles(*window, vertices, triples);

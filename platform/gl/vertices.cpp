@@ -34,7 +34,7 @@ Vertex transformVertex(Window &window, float x, float y, float z)
 
 // ---- Begin and end ----
 
-static void begin(ShapeKind kind)
+static void beginShape(ShapeKind kind)
 {
     const LockedWindow window;
     Shape &shape = thread().shape;
@@ -69,7 +69,7 @@ static bool endsInBatch(ShapeKind kind)
     return true;
 }
 
-static void end(ShapeKind kind)
+static void endShape(ShapeKind kind)
 {
     if (batchIsOpen() && endsInBatch(kind))
         return;
@@ -100,45 +100,45 @@ static void end(ShapeKind kind)
 void bgnline()
 {
     if (!recorded<bgnline>(__func__))
-        begin(LINE);
+        beginShape(LINE);
 }
 void endline()
 {
     if (!recorded<endline>(__func__))
-        end(LINE);
+        endShape(LINE);
 }
 void bgnclosedline()
 {
     if (!recorded<bgnclosedline>(__func__))
-        begin(CLOSED_LINE);
+        beginShape(CLOSED_LINE);
 }
 void endclosedline()
 {
     if (!recorded<endclosedline>(__func__))
-        end(CLOSED_LINE);
+        endShape(CLOSED_LINE);
 }
 void bgnpolygon()
 {
     if (!recorded<bgnpolygon>(__func__))
-        begin(POLYGON);
+        beginShape(POLYGON);
 }
 void endpolygon()
 {
     if (!recorded<endpolygon>(__func__))
-        end(POLYGON);
+        endShape(POLYGON);
 }
 void bgntmesh()
 {
     if (!recorded<bgntmesh>(__func__))
-        begin(STRIP);
+        beginShape(STRIP);
 }
 void endtmesh()
 {
     if (!recorded<endtmesh>(__func__))
-        end(STRIP);
+        endShape(STRIP);
 }
 
-static void vertex(float x, float y, float z)
+static void addVertex(float x, float y, float z)
 {
     Thread &own = thread();
     if (own.shape.kind != NONE)
@@ -150,32 +150,32 @@ static void vertex(float x, float y, float z)
 void v2s(const short *p)
 {
     if (!recorded<v2s>(__func__, values<2>(p)))
-        vertex(p[0], p[1], 0);
+        addVertex(p[0], p[1], 0);
 }
 void v2i(const int *p)
 {
     if (!recorded<v2i>(__func__, values<2>(p)))
-        vertex(static_cast<float>(p[0]), static_cast<float>(p[1]), 0);
+        addVertex(static_cast<float>(p[0]), static_cast<float>(p[1]), 0);
 }
 void v2f(const float *p)
 {
     if (!recorded<v2f>(__func__, values<2>(p)))
-        vertex(p[0], p[1], 0);
+        addVertex(p[0], p[1], 0);
 }
 void v3f(const float *p)
 {
     if (!recorded<v3f>(__func__, values<3>(p)))
-        vertex(p[0], p[1], p[2]);
+        addVertex(p[0], p[1], p[2]);
 }
 void v3d(const double *p)
 {
     if (!recorded<v3d>(__func__, values<3>(p)))
-        vertex(static_cast<float>(p[0]), static_cast<float>(p[1]), static_cast<float>(p[2]));
+        addVertex(static_cast<float>(p[0]), static_cast<float>(p[1]), static_cast<float>(p[2]));
 }
 
 // Changes attributes of the next vertices: in the open shape without the lock, else in the window.
 template <class Change>
-static void attribute(const Change &change)
+static void setAttribute(const Change &change)
 {
     Thread &own = thread();
     if (own.shape.kind != NONE)
@@ -188,7 +188,7 @@ void n3f(const float *normal)
 {
     if (recorded<n3f>(__func__, values<3>(normal)))
         return;
-    attribute([normal](VertexState &state) {
+    setAttribute([normal](VertexState &state) {
         std::copy(normal, normal + 3, state.normal);
         state.lit = true;
     });
@@ -198,7 +198,8 @@ void t2f(const float *coordinates)
 {
     if (recorded<t2f>(__func__, values<2>(coordinates)))
         return;
-    attribute([coordinates](VertexState &state) { std::copy(coordinates, coordinates + 2, state.texture); });
+    setAttribute(
+        [coordinates](VertexState &state) { std::copy(coordinates, coordinates + 2, state.texture); });
 }
 
 // ---- Move and draw ----

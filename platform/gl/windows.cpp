@@ -25,7 +25,7 @@ static int freeNumber()
     return -1;
 }
 
-static void wholeViewport(Window &window)
+static void useWholeViewport(Window &window)
 {
     window.viewport = window.clip = {0, window.width - 1, 0, window.height - 1};
     window.stale = true;
@@ -45,7 +45,7 @@ static Matrix pixelMatrix(int left, int bottom, int width, int height)
 static void resize(Window &window, int width, int height)
 {
     drawWaiting(window);
-    const auto moved = [&](auto &buffer, auto value, size_t parts, int detail) {
+    const auto resizeBuffer = [&](auto &buffer, auto value, size_t parts, int detail) {
         if (buffer.empty())
             return;
         parts *= static_cast<size_t>(detail); // numbers in a row for each pixel
@@ -59,18 +59,18 @@ static void resize(Window &window, int width, int height)
     };
     for (Planes &planes : window.planes) {
         const int detail = &planes == &window.planes[NORMAL] ? window.detail : 1;
-        moved(planes.front, 0u, 1, detail);
-        moved(planes.back, 0u, 1, detail);
+        resizeBuffer(planes.front, 0u, 1, detail);
+        resizeBuffer(planes.back, 0u, 1, detail);
     }
-    moved(window.depth, FARTHEST, 1, window.detail);
-    moved(window.stencilled, uint8_t{0}, 1, window.detail);
-    moved(window.accumulated, 0.0f, 4, window.detail);
+    resizeBuffer(window.depth, FARTHEST, 1, window.detail);
+    resizeBuffer(window.stencilled, uint8_t{0}, 1, window.detail);
+    resizeBuffer(window.accumulated, 0.0f, 4, window.detail);
     window.width = width;
     window.height = height;
     changeRows(window, 0, height - 1);
 }
 
-static Window *open(int parent, int x, int y, int width, int height)
+static Window *openWindow(int parent, int x, int y, int width, int height)
 {
     // Larger than any screen or picture, so it is a mistake of the caller, and there may not be enough memory.
     if (width < 1 || height < 1 || width > LARGEST_SIDE || height > LARGEST_SIDE) {
@@ -89,7 +89,7 @@ static Window *open(int parent, int x, int y, int width, int height)
     window.width = width;
     window.height = height;
     window.stack.back() = pixelMatrix(0, 0, width, height);
-    wholeViewport(window);
+    useWholeViewport(window);
 
     thread().window = number;
     thread().shape = {};
@@ -97,8 +97,8 @@ static Window *open(int parent, int x, int y, int width, int height)
     return &window;
 }
 
-static void preferred(int defaultWidth, int defaultHeight, int areaWidth, int areaHeight, int &x, int &y,
-                      int &width, int &height)
+static void findPreferredPlace(int defaultWidth, int defaultHeight, int areaWidth, int areaHeight, int &x,
+                               int &y, int &width, int &height)
 {
     const auto &next = screen().next;
     width = next.width ? next.width : defaultWidth;
@@ -112,9 +112,9 @@ int winopen(const char *title)
     noted(__func__, title);
     const auto lock = lockScreen();
     int x, y, width, height;
-    preferred(640, 512, screen().width, screen().height, x, y, width, height);
+    findPreferredPlace(640, 512, screen().width, screen().height, x, y, width, height);
     const auto next = std::exchange(screen().next, {});
-    Window *window = open(/*parent=*/0, x, y, width, height);
+    Window *window = openWindow(/*parent=*/0, x, y, width, height);
     if (!window)
         return -1;
 
@@ -137,9 +137,9 @@ int swinopen(int parentNumber)
     }
 
     int x, y, width, height;
-    preferred(parent->width, parent->height, parent->width, parent->height, x, y, width, height);
+    findPreferredPlace(parent->width, parent->height, parent->width, parent->height, x, y, width, height);
     const auto next = std::exchange(screen().next, {});
-    Window *window = open(parentNumber, x, y, width, height);
+    Window *window = openWindow(parentNumber, x, y, width, height);
     if (!window)
         return -1;
 
@@ -161,7 +161,7 @@ int canvas(int width, int height)
 {
     noted(__func__, width, height);
     const auto lock = lockScreen();
-    Window *window = open(/*parent=*/0, 0, 0, width, height);
+    Window *window = openWindow(/*parent=*/0, 0, 0, width, height);
     if (!window)
         return -1;
     window->onScreen = false;
@@ -209,13 +209,13 @@ static std::vector<int> &siblings(const Window &window)
     return parent ? parent->children : screen().order;
 }
 
-static void close(int number)
+static void closeWindow(int number)
 {
     Window *window = screen().find(number);
     if (!window)
         return;
     for (int child : std::vector<int>(window->children))
-        close(child);
+        closeWindow(child);
     std::erase(siblings(*window), number);
     screen().windows.erase(number);
     if (screen().windows.empty())
@@ -231,7 +231,7 @@ void winclose(int win)
 {
     noted(__func__, win);
     const auto lock = lockScreen();
-    close(win);
+    closeWindow(win);
     showScreen();
 }
 
@@ -240,7 +240,7 @@ void gexit()
     noted(__func__);
     const auto lock = lockScreen();
     while (!screen().windows.empty())
-        close(screen().windows.begin()->first);
+        closeWindow(screen().windows.begin()->first);
     closeDisplay();
 }
 
@@ -315,7 +315,7 @@ void winpop()
 void winpush()
 {
     noted(__func__);
-    restack(false);
+    restack(/*top=*/false);
 }
 
 void wintitle(const char *title)
@@ -351,7 +351,7 @@ void reshapeviewport()
     if (recorded<reshapeviewport>(__func__))
         return;
     if (const RestyledWindow window; window)
-        wholeViewport(*window);
+        useWholeViewport(*window);
 }
 
 void screenspace()
@@ -363,7 +363,7 @@ void screenspace()
         return;
     int x, y;
     screenPosition(*window, x, y);
-    wholeViewport(*window);
+    useWholeViewport(*window);
     (window->viewing ? window->projection : window->stack.back()) =
         pixelMatrix(x, y, window->width, window->height);
 }
@@ -473,12 +473,12 @@ void cmode()
 
 void singlebuffer()
 {
-    configure(__func__, [](Window &w) { w.current().twiceNext = false; });
+    configure(__func__, [](Window &w) { w.current().isDoubleNext = false; });
 }
 
 void doublebuffer()
 {
-    configure(__func__, [](Window &w) { w.current().twiceNext = true; });
+    configure(__func__, [](Window &w) { w.current().isDoubleNext = true; });
 }
 
 void gconfig()
@@ -494,10 +494,10 @@ void gconfig()
         window->planes[NORMAL].back.clear();
     }
     for (Planes &planes : window->planes) {
-        const bool twice = planes.twiceNext && &planes != &window->planes[POPUP];
-        if (twice != planes.twice)
-            planes.back = twice ? planes.front : std::vector<uint32_t>();
-        planes.twice = twice;
+        const bool isDouble = planes.isDoubleNext && &planes != &window->planes[POPUP];
+        if (isDouble != planes.isDouble)
+            planes.back = isDouble ? planes.front : std::vector<uint32_t>();
+        planes.isDouble = isDouble;
     }
 }
 
@@ -562,8 +562,8 @@ int getdisplaymode()
     const LockedWindow window;
     if (!window)
         return 0;
-    const bool twice = window->planes[NORMAL].twice;
-    return window->rgb ? (twice ? 5 : 0) : (twice ? 2 : 1);
+    const bool isDouble = window->planes[NORMAL].isDouble;
+    return window->rgb ? (isDouble ? 5 : 0) : (isDouble ? 2 : 1);
 }
 
 int getgdesc(int question)

@@ -21,7 +21,7 @@ DK_Image DK_Image::toFill(const DK_IRect2 &rect)
     return image;
 }
 
-uint32_t *DK_Image::cleared() const
+uint32_t *DK_Image::clearedPixels() const
 {
     if (pixels && !std::exchange(isCleared, true))
         std::fill_n(pixels.get(), static_cast<size_t>(rect.width()) * rect.height(), 0);
@@ -30,7 +30,7 @@ uint32_t *DK_Image::cleared() const
 
 const uint32_t *DK_Image::getDataPtr() const
 {
-    return cleared();
+    return clearedPixels();
 }
 
 uint32_t *DK_Image::getLine(int line)
@@ -39,7 +39,7 @@ uint32_t *DK_Image::getLine(int line)
         return nullptr;
 
     filled = true;
-    return cleared() + static_cast<size_t>(line) * rect.width();
+    return clearedPixels() + static_cast<size_t>(line) * rect.width();
 }
 
 // Reads the part of the frame that was rendered, which the renderer notes in the file's comment.
@@ -86,7 +86,7 @@ int DK_Image::write(const char *file, const char *format) const
     picture.ratio = 1;
     picture.fields = 3;
     picture.alpha = 1;
-    picture.pixels = cleared();
+    picture.pixels = clearedPixels();
 
     return VN_pictureRGBAWrite(file, &picture, "") != 0;
 }
@@ -94,7 +94,7 @@ int DK_Image::write(const char *file, const char *format) const
 void DK_Image::copyRect(const DK_IVector2 &position, const DK_Image &source, const DK_IRect2 &part)
 {
     const uint32_t *const others = source.getDataPtr();
-    uint32_t *const own = cleared();
+    uint32_t *const own = clearedPixels();
     if (!own || !others)
         return;
 

@@ -38,7 +38,7 @@ class DK_Image
         void operator()(uint32_t *memory) const { free(memory); }
     };
 
-    uint32_t *cleared() const;
+    uint32_t *clearedPixels() const;
 
     DK_IRect2 rect;
     std::unique_ptr<uint32_t[], Free> pixels;

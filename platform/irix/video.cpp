@@ -107,7 +107,7 @@ bool VideoInput::take(std::vector<uint32_t> *pixels)
 {
     // Only the newest picture is used; older ones go back to the driver.
     v4l2_buffer newest = bufferOf(0), next = newest;
-    bool isThere = false;
+    bool hasPicture = false;
     for (size_t i = 0; i < buffers.size(); ++i) {
         if (!ask(descriptor, VIDIOC_DQBUF, &next)) {
             if (errno == ENODEV) {
@@ -116,13 +116,13 @@ bool VideoInput::take(std::vector<uint32_t> *pixels)
             }
             break;
         }
-        if (isThere)
+        if (hasPicture)
             ask(descriptor, VIDIOC_QBUF, &newest);
         newest = next;
-        isThere = true;
+        hasPicture = true;
     }
     const size_t size = size_t(lineBytes) * size_t(rows);
-    const bool isWhole = isThere && newest.index < buffers.size() && buffers[newest.index].size >= size &&
+    const bool isWhole = hasPicture && newest.index < buffers.size() && buffers[newest.index].size >= size &&
                          newest.bytesused >= size && !(newest.flags & V4L2_BUF_FLAG_ERROR);
     if (isWhole) {
         pixels->clear();
@@ -134,7 +134,7 @@ bool VideoInput::take(std::vector<uint32_t> *pixels)
                     pixels->push_back(pixel(luma, pair[1] - 128, pair[3] - 128));
         }
     }
-    if (isThere)
+    if (hasPicture)
         ask(descriptor, VIDIOC_QBUF, &newest);
     return isWhole;
 }

@@ -39,33 +39,33 @@ static bool scrollPage(Widget widget, int lines)
     return true;
 }
 
-static XtEventDispatchProc dispatchOthers;
+static XtEventDispatchProc formerDispatcher;
 
 static Boolean dispatchPress(XEvent *event)
 {
     const XButtonEvent &press = event->xbutton;
     const int lines = press.button == Button4 ? -3 : press.button == Button5 ? 3 : 0;
     return (lines && scrollPage(XtWindowToWidget(press.display, press.window), lines)) ||
-           dispatchOthers(event);
+           formerDispatcher(event);
 }
 
 // The toolkit stores its key bindings on the display, for other programs. Displays that don't trust the program refuse
 // this, as through `ssh -X`, and the error must not end the program.
-static XErrorHandler tellOthers;
+static XErrorHandler formerErrorHandler;
 
-static int passOverRefusal(Display *display, XErrorEvent *error)
+static int ignoreRefusal(Display *display, XErrorEvent *error)
 {
     const bool isRefused = error->error_code == BadAccess && error->request_code == X_ChangeProperty;
-    return isRefused ? 0 : tellOthers(display, error);
+    return isRefused ? 0 : formerErrorHandler(display, error);
 }
 
-static XtLanguageProc setUsersLanguage;
+static XtLanguageProc formerLanguageProc;
 
 // The toolkit converts its keywords to lower case by the user's locale. In Turkish, the "I" of "FONT_IS_XFT" would
 // stay, and all texts would lack their font. Without a locale, names would lack their umlauts, as texts are UTF-8.
 static String setLanguage(Display *display, String wanted, XtPointer data)
 {
-    setUsersLanguage(display, wanted, data);
+    formerLanguageProc(display, wanted, data);
     if (tolower('I') != 'i' || strcmp(nl_langinfo(CODESET), "UTF-8") != 0)
         setlocale(LC_CTYPE, "C.UTF-8");
     return setlocale(LC_ALL, nullptr);
@@ -75,17 +75,17 @@ VkApp::VkApp(const char *className, const char *const *defaults)
 {
     XtToolkitInitialize();
     if (const XtLanguageProc former = XtSetLanguageProc(nullptr, setLanguage, nullptr); former != setLanguage)
-        setUsersLanguage = former;
+        formerLanguageProc = former;
     context = XtCreateApplicationContext();
     XtAppSetFallbackResources(context, const_cast<char **>(defaults));
 
     int count = 0;
     display = XtOpenDisplay(context, nullptr, className, className, nullptr, 0, &count, nullptr);
     if (display) {
-        if (const XErrorHandler former = XSetErrorHandler(passOverRefusal); former != passOverRefusal)
-            tellOthers = former;
+        if (const XErrorHandler former = XSetErrorHandler(ignoreRefusal); former != ignoreRefusal)
+            formerErrorHandler = former;
         shell = XtAppCreateShell(className, className, applicationShellWidgetClass, display, nullptr, 0);
-        dispatchOthers = XtSetEventDispatcher(display, ButtonPress, dispatchPress);
+        formerDispatcher = XtSetEventDispatcher(display, ButtonPress, dispatchPress);
     }
     theApplication = this;
 }

@@ -27,7 +27,7 @@ static void releaseTexts(Widget widget)
         _XmXftDrawDestroy(XtDisplay(widget), window, _XmXftDrawCreate(XtDisplay(widget), window));
 }
 
-void VkComponent::forget(Widget, XtPointer component, XtPointer)
+void VkComponent::forgetWidget(Widget, XtPointer component, XtPointer)
 {
     static_cast<VkComponent *>(component)->base = nullptr;
 }
@@ -36,14 +36,14 @@ VkComponent::~VkComponent()
 {
     if (!base)
         return;
-    XtRemoveCallback(base, XtNdestroyCallback, forget, this);
+    XtRemoveCallback(base, XtNdestroyCallback, forgetWidget, this);
     XtDestroyWidget(base);
 }
 
 void VkComponent::setBaseWidget(Widget widget)
 {
     base = widget;
-    XtAddCallback(base, XtNdestroyCallback, forget, this);
+    XtAddCallback(base, XtNdestroyCallback, forgetWidget, this);
     if (_XmXftDrawCreate && _XmXftDrawDestroy)
         XtAddCallback(
             base, XtNdestroyCallback, [](Widget own, XtPointer, XtPointer) { releaseTexts(own); }, nullptr);

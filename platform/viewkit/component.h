@@ -23,7 +23,7 @@ class VkComponent
     void setBaseWidget(Widget widget);
 
   private:
-    static void forget(Widget, XtPointer component, XtPointer);
+    static void forgetWidget(Widget, XtPointer component, XtPointer);
 
     const std::string componentName;
     Widget base = nullptr;

@@ -85,7 +85,7 @@ static void show(XtPointer pointer, XtIntervalId *)
         nullptr);
 }
 
-static void follow(Widget control, XtPointer help, XEvent *event, Boolean *)
+static void followPointer(Widget control, XtPointer help, XEvent *event, Boolean *)
 {
     hide();
     if (event->type == EnterNotify)
@@ -96,7 +96,7 @@ void setHelp(Widget control, const char *text)
 {
     Help *const help = new Help{control, Text(text)};
     XtAddEventHandler(control, EnterWindowMask | LeaveWindowMask | ButtonPressMask | KeyPressMask, False,
-                      follow, help);
+                      followPointer, help);
     on(control, XmNdestroyCallback, [help] {
         hide();
         delete help;

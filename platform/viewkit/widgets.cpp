@@ -145,7 +145,8 @@ Widget frame(Widget parent, const char *name, const char *title)
 
 // ---- Labels and buttons
 
-static Widget labelled(Widget parent, const char *name, WidgetClass kind, const char *text, const char *help)
+static Widget makeLabelled(Widget parent, const char *name, WidgetClass kind, const char *text,
+                           const char *help)
 {
     const Text shown(text);
     const Widget widget =
@@ -157,7 +158,7 @@ static Widget labelled(Widget parent, const char *name, WidgetClass kind, const 
 
 Widget label(Widget parent, const char *name, const char *text)
 {
-    const Widget label = labelled(parent, name, xmLabelWidgetClass, text, nullptr);
+    const Widget label = makeLabelled(parent, name, xmLabelWidgetClass, text, nullptr);
     XtVaSetValues(label, XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
     return label;
 }
@@ -204,14 +205,14 @@ void setWrapped(Widget label, const std::string &text, int leastLines)
 
 Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed)
 {
-    const Widget button = labelled(parent, name, xmPushButtonWidgetClass, text, help);
+    const Widget button = makeLabelled(parent, name, xmPushButtonWidgetClass, text, help);
     on(button, XmNactivateCallback, std::move(pressed));
     return button;
 }
 
 Widget toggle(Widget parent, const char *name, const char *text, const char *help, Action changed)
 {
-    const Widget toggle = labelled(parent, name, xmToggleButtonWidgetClass, text, help);
+    const Widget toggle = makeLabelled(parent, name, xmToggleButtonWidgetClass, text, help);
     XtVaSetValues(toggle, XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
     on(toggle, XmNvalueChangedCallback, std::move(changed));
     return toggle;
@@ -226,7 +227,7 @@ Widget choice(Widget parent, const char *name, const char *text, const char *hel
 
 Widget tab(Widget parent, const char *name, const char *title, Action chosen)
 {
-    const Widget tab = labelled(parent, name, xmToggleButtonWidgetClass, title, nullptr);
+    const Widget tab = makeLabelled(parent, name, xmToggleButtonWidgetClass, title, nullptr);
     Pixel background;
     XtVaGetValues(parent, XmNbackground, &background, nullptr);
     XtVaSetValues(tab, XmNindicatorOn, XmINDICATOR_NONE, XmNfillOnSelect, True, XmNunselectColor, background,
@@ -314,7 +315,7 @@ static void mark(Widget field, bool isAccepted)
         XtVaSetValues(field, XtVaTypedArg, XmNborderColor, XmRString, "#f08c00", 8, nullptr);
 }
 
-static bool take(Widget field, Typing &typing)
+static bool acceptTyped(Widget field, Typing &typing)
 {
     typing.state = Typing::DONE; // before `taken`, which may set the text in another format
     const bool taken = typing.taken();
@@ -328,7 +329,7 @@ static bool take(Widget field, Typing &typing)
     return taken;
 }
 
-static void giveUp(Widget field, XtPointer own, XEvent *event, Boolean *)
+static void restoreOnEscape(Widget field, XtPointer own, XEvent *event, Boolean *)
 {
     Typing &typing = *static_cast<Typing *>(own);
     if (typing.state == Typing::DONE || XLookupKeysym(&event->xkey, 0) != XK_Escape)
@@ -383,15 +384,15 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
     });
     on(field, XmNlosingFocusCallback, [=] {
         XtVaSetValues(field, XmNcursorPositionVisible, False, nullptr);
-        if (typing->state == Typing::UNDER_WAY && !take(field, *typing))
+        if (typing->state == Typing::UNDER_WAY && !acceptTyped(field, *typing))
             typing->state = Typing::LEFT;
     });
     on(field, XmNvalueChangedCallback, [=] {
         typing->state = Typing::UNDER_WAY;
         mark(field, /*isAccepted=*/false);
     });
-    on(field, XmNactivateCallback, [=] { take(field, *typing); });
-    XtAddEventHandler(field, KeyPressMask, False, giveUp, typing);
+    on(field, XmNactivateCallback, [=] { acceptTyped(field, *typing); });
+    XtAddEventHandler(field, KeyPressMask, False, restoreOnEscape, typing);
     on(field, XmNdestroyCallback, [=] { delete typing; });
     return field;
 }
@@ -411,15 +412,15 @@ static void forEachField(Widget container, const std::function<void(Widget, Typi
 
 bool takeTyped(Widget container)
 {
-    bool all = true;
-    forEachField(container, [&all](Widget field, Typing &typing) {
+    bool areAllAccepted = true;
+    forEachField(container, [&areAllAccepted](Widget field, Typing &typing) {
         const auto former = typing.state;
-        if (former == Typing::DONE || !XtIsSensitive(field) || take(field, typing))
+        if (former == Typing::DONE || !XtIsSensitive(field) || acceptTyped(field, typing))
             return;
         typing.state = former;
-        all = false;
+        areAllAccepted = false;
     });
-    return all;
+    return areAllAccepted;
 }
 
 bool isTyping(Widget container)
@@ -543,19 +544,19 @@ struct Direction {
 static void layOut(std::initializer_list<Widget> widgets, int grows, const Direction &along)
 {
     constexpr int gap = 6;
-    const Widget *all = widgets.begin();
+    const Widget *controls = widgets.begin();
     const int last = static_cast<int>(widgets.size()) - 1;
     for (int i = 0; i <= last; i++)
-        XtVaSetValues(all[i], along.side1, XmATTACH_FORM, along.side2, XmATTACH_FORM, nullptr);
+        XtVaSetValues(controls[i], along.side1, XmATTACH_FORM, along.side2, XmATTACH_FORM, nullptr);
 
-    XtVaSetValues(all[0], along.begin, XmATTACH_FORM, nullptr);
+    XtVaSetValues(controls[0], along.begin, XmATTACH_FORM, nullptr);
     for (int i = 1; i <= grows; i++)
-        XtVaSetValues(all[i], along.begin, XmATTACH_WIDGET, along.beginWidget, all[i - 1], along.beginOffset,
-                      gap, nullptr);
-    XtVaSetValues(all[last], along.end, XmATTACH_FORM, nullptr);
+        XtVaSetValues(controls[i], along.begin, XmATTACH_WIDGET, along.beginWidget, controls[i - 1],
+                      along.beginOffset, gap, nullptr);
+    XtVaSetValues(controls[last], along.end, XmATTACH_FORM, nullptr);
     for (int i = last - 1; i >= grows; i--)
-        XtVaSetValues(all[i], along.end, XmATTACH_WIDGET, along.endWidget, all[i + 1], along.endOffset, gap,
-                      nullptr);
+        XtVaSetValues(controls[i], along.end, XmATTACH_WIDGET, along.endWidget, controls[i + 1],
+                      along.endOffset, gap, nullptr);
 }
 
 void layOutRow(std::initializer_list<Widget> widgets, int grows)

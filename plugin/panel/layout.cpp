@@ -138,12 +138,12 @@ void LumacastGUI::createDrawMethods()
 }
 
 Widget LumacastGUI::createSwitch(Widget parent, const char *name, const char *text, const char *help,
-                                 int16_t S::*setting, int16_t S::*tracers)
+                                 int16_t S::*setting, int16_t S::*tracerSetting)
 {
     const size_t index = switches.size();
     const Widget toggle =
         vk::toggle(parent, name, text, help, [this, index] { changeSwitch(switches[index]); });
-    switches.push_back({toggle, setting, tracers ? tracers : setting});
+    switches.push_back({toggle, setting, tracerSetting ? tracerSetting : setting});
     return toggle;
 }
 

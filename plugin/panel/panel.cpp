@@ -176,7 +176,7 @@ void LumacastGUI::displaySceneInfo()
         hidePreview();
 
     for (const Switch &each : switches)
-        vk::setOn(each.toggle, tool.*(isTraced() ? each.tracers : each.setting));
+        vk::setOn(each.toggle, tool.*(isTraced() ? each.tracerSetting : each.setting));
     const bool hasSurfaces = tool._renderMethod == RENDER_BUILT_IN || isTraced();
     XtSetSensitive(globalSwitches, hasSurfaces);
     XtSetSensitive(settingsForm, hasSurfaces);
@@ -325,7 +325,7 @@ void LumacastGUI::padWith(int shownFrame)
 
 void LumacastGUI::changeSwitch(const Switch &changed)
 {
-    tool.*(isTraced() ? changed.tracers : changed.setting) = vk::isOn(changed.toggle);
+    tool.*(isTraced() ? changed.tracerSetting : changed.setting) = vk::isOn(changed.toggle);
     tool.setDirtyFlag();
 }
 

@@ -34,7 +34,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     // A toggle for one setting, which can have a separate value for the external ray tracer
     struct Switch {
         Widget toggle;
-        int16_t LumacastSettings::*setting, LumacastSettings::*tracers;
+        int16_t LumacastSettings::*setting, LumacastSettings::*tracerSetting;
     };
 
     // ---- Layout
@@ -47,7 +47,8 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     void createSettings();
     void createButtons();
     Widget createSwitch(Widget parent, const char *name, const char *text, const char *help,
-                        int16_t LumacastSettings::*setting, int16_t LumacastSettings::*tracers = nullptr);
+                        int16_t LumacastSettings::*setting,
+                        int16_t LumacastSettings::*tracerSetting = nullptr);
 
     // ---- The scene
 

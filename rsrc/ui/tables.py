@@ -152,11 +152,11 @@ def read_menus(path):
         if number in menus.menus:
             line.fail(f'menu {number} a second time')
         entries = menus.menus[number] = []
-        model, submenus = 0, []
+        original, submenus = 0, []
         while line.more():
             word = line.word()
             if word == 'like':
-                model = line.number()
+                original = line.number()
             elif word == 'of':
                 menus.first_curves[number] = line.word()
             elif word == 'with':
@@ -165,14 +165,14 @@ def read_menus(path):
                 menus.commands[number] = line.text()
             else:
                 line.fail(f'{word}?')
-        if model:
-            alike.append((line, number, model, submenus))
-    for line, number, model, submenus in alike:
-        copied = [replace(e) for e in menus.entries(model, None)]
+        if original:
+            alike.append((line, number, original, submenus))
+    for line, number, original, submenus in alike:
+        copied = [replace(e) for e in menus.entries(original, None)]
         if not copied:
-            line.fail(f'the entries of menu {model} come later')
-        if model in menus.first_curves:
-            menus.first_curves.setdefault(number, menus.first_curves[model])
+            line.fail(f'the entries of menu {original} come later')
+        if original in menus.first_curves:
+            menus.first_curves.setdefault(number, menus.first_curves[original])
         places = [e for e in copied if e.submenu]
         if len(places) != len(submenus):
             line.fail(f'{len(submenus)} sub-menus for {len(places)} places')
@@ -222,7 +222,7 @@ def read_panels(path):
             for module in only:
                 groups[group.number, module] = group
         elif word == 'panel':
-            panels.append(Panel(only_modules_one(line), line.text()))
+            panels.append(Panel(module_index(line), line.text()))
         elif word in ('left', 'right'):
             side = getattr(panels[-1], word)
             for number in line.numbers():
@@ -234,7 +234,7 @@ def read_panels(path):
     return panels
 
 
-def only_modules_one(line):
+def module_index(line):
     name = line.word()
     if name not in MODULES:
         line.fail(f'{name} is no module')

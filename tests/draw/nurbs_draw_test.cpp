@@ -13,7 +13,7 @@
 struct NurbsView : ViewOfCurves {
 };
 
-static void put(VN_NurbsPoint &point, double x, double y)
+static void movePoint(VN_NurbsPoint &point, double x, double y)
 {
     point = {x * point.w, y * point.w, 0, point.w, point.flags};
 }
@@ -28,7 +28,7 @@ TEST_F(NurbsView, ShowsCurvesAndFindsTheirSamples)
         gl::cpack(WHITE);
         const CurvePtr curve = makeCurve(layout, true);
         for (int i = 0; i < 8; ++i)
-            put(curve->points[i], 100 + 80 * std::cos(0.7 * i), 100 + 80 * std::sin(0.7 * i));
+            movePoint(curve->points[i], 100 + 80 * std::cos(0.7 * i), 100 + 80 * std::sin(0.7 * i));
         show([&] { VN_nurbsCrvDraw(curve.get()); });
 
         for (const double u : along(curve->dir, 30)) {
@@ -146,8 +146,8 @@ static SurfacePtr makeSheet()
     SurfacePtr srf =
         makeSurface({4, 8, 0, {0, 0, 0, 1, 2, 3, 4, 5, 5, 5}}, {4, 8, 0, {0, 0, 0, 1, 2, 3, 4, 5, 5, 5}});
     for (int i = 0; i < 64; ++i)
-        put(srf->points[i], 20 + 160.0 / 7 * (i % 8) + 8 * std::sin(i / 8),
-            20 + 160.0 / 7 * (i / 8) + 8 * std::sin(i % 8));
+        movePoint(srf->points[i], 20 + 160.0 / 7 * (i % 8) + 8 * std::sin(i / 8),
+                  20 + 160.0 / 7 * (i / 8) + 8 * std::sin(i % 8));
     return srf;
 }
 
@@ -334,7 +334,7 @@ TEST_F(NurbsView, ShowsTheNetOfControlPoints)
         gl::cpack(WHITE);
         const SurfacePtr srf = makeSurface({3, 4, closed, {}}, {3, 3, 0, {}}, true);
         for (int i = 0; i < 12; ++i)
-            put(srf->points[i], 20 + 40 * (i % 4), 20 + 60 * (i / 4) + (i % 4 == 3 ? 20 : 0));
+            movePoint(srf->points[i], 20 + 40 * (i % 4), 20 + 60 * (i / 4) + (i % 4 == 3 ? 20 : 0));
         show([&] { VN_nurbsSrfDrawControlMesh(srf.get()); });
         EXPECT_TRUE(isDrawnAt(80, 80) && isDrawnAt(60, 50) && isDrawnAt(140, 70));
         EXPECT_FALSE(isDrawnAt(80, 50));

@@ -166,14 +166,14 @@ TEST_F(SharedEffects, AskForTheirElementsOneByOne)
         EXPECT_EQ("Pick boxes", run->wanted.prompt);
         EXPECT_TRUE(run->wanted.takesSeveral);
         EXPECT_FALSE(run->wanted.mayEnd);
-        EXPECT_FALSE(run->take(camera));
+        EXPECT_FALSE(run->addElement(camera));
         for (const QLN_Elem &elem : {first, handleOf(second)}) {
             ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
-            EXPECT_TRUE(run->take(elem));
+            EXPECT_TRUE(run->addElement(elem));
         }
         ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
         EXPECT_TRUE(run->wanted.mayEnd);
-        run->takeNoMore(isWanted);
+        run->endElements(isWanted);
         EXPECT_EQ(VN_CUS_NEEDS_NOTHING, run->goOn());
         EXPECT_EQ(isWanted ? 1 : -1, run->result);
         ASSERT_EQ(isWanted, run->instance != nullptr);

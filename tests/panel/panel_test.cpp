@@ -21,7 +21,7 @@ static std::string shownIn(const char *field)
 TEST_F(PanelTest, EachToggleSwitchesItsSetting)
 {
     const struct {
-        const char *toggle, *setting, *tracers;
+        const char *toggle, *setting, *tracerSetting;
     } toggles[] = {
         {"togglereflections", "_reflection", "_reflection"},
         {"togglerefractions", "_refraction", "_refraction"},
@@ -37,7 +37,7 @@ TEST_F(PanelTest, EachToggleSwitchesItsSetting)
         if (traced)
             act({choose("optionMenuRender", "pBMentalRay")});
         for (const auto &each : toggles) {
-            const char *name = traced ? each.tracers : each.setting;
+            const char *name = traced ? each.tracerSetting : each.setting;
             const std::string before = setting(name);
             const int discards = tool->discards;
             act({click(each.toggle)});

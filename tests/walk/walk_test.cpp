@@ -402,7 +402,7 @@ std::string lostBySaving(Views &loaded)
     return lost;
 }
 
-double passed = 0;       // the clock that the program reads, in seconds
+double passed = 0;             // the clock that the program reads, in seconds
 int clockChecks = 0, escapeAt; // checks of the clock
 
 double timeGoesOn()
@@ -555,10 +555,10 @@ std::string difference(const SceneState &now, const SceneState &then)
                             : " at another frame:" + differing(now.later, then.later);
 }
 
-Command curveChoice;                 // shows a model's curves in the f-curve editor
+Command curveChoice;                          // shows a model's curves in the f-curve editor
 std::map<std::string, ScreenPoint> positions; // of what can be clicked, by name
-bool isPlainScene;             // the other scene is larger: no pixels and loads are compared
-std::map<int, SceneState> unchanged; // the state in which all trials start, by frame
+bool isPlainScene;                            // the other scene is larger: no pixels and loads are compared
+std::map<int, SceneState> unchanged;          // the state in which all trials start, by frame
 std::map<int, std::string> unchangedPicture;
 
 std::string pictureAt(int frame)
@@ -794,7 +794,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (!isOver)
         return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
-    const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // the mark is enough feedback
+    const bool isMarked =
+        menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // the mark is enough feedback
     const bool isSilent = checksPixels && !editsCurves && command.presses.empty() && !isMarked &&
                           visitor.dialogs == 0 && visitor.gestures == 0 &&
                           image(VN_sysid).pixels == window.pixels;
@@ -813,8 +814,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         evaluate(); // the user has switched automatic evaluation off
     const SavedTexts raw = writtenScene();
     SceneState after = present();
-    if (raw != after.written &&
-        visitor.staying.empty()) // without a key, values return to their curves
+    if (raw != after.written && visitor.staying.empty()) // without a key, values return to their curves
         broken << "EVALUATED:" << difference(raw, after.written) << "\n";
     if (VN_currentMsg && strstr(VN_currentMsg, "lease wait"))
         broken << "MESSAGE: " << VN_currentMsg << "\n";

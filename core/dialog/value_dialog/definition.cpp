@@ -48,14 +48,14 @@ VN_Scroll *itemAt(__VN_Dialog *dialog, const std::string &number)
 
 // Calls apply(first, second) for each pair of words up to _END.
 template <class Apply>
-void forPairs(FILE *file, const Apply &apply)
+void forEachPair(FILE *file, const Apply &apply)
 {
     std::string first, second;
     while (nextWord(file, &first) && first != "_END" && nextWord(file, &second) && second != "_END")
         apply(first, second);
 }
 
-void takeValue(custom_value_struct *value, const VN_Scroll &item)
+void setInitialValue(custom_value_struct *value, const VN_Scroll &item)
 {
     value->type = VN_CUSTOM_NONE;
     if (!item.data)
@@ -113,7 +113,7 @@ void addValue(VN_CustomDialog *dialog, const std::string &symbol, VN_Scroll *ite
     VN_strSet(&item->symbol, symbol.c_str());
     value->name = stringCopy(symbol.c_str());
     value->item = int32_t(item - dialog->dialog->items) + 1;
-    takeValue(value, *item);
+    setInitialValue(value, *item);
     custom_value_struct *last = &dialog->values;
     while (last->next)
         last = last->next;
@@ -180,13 +180,13 @@ void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog)
     std::string section;
     while (nextWord(file, &section)) {
         if (section == "_BROWSER")
-            forPairs(file, [record](const std::string &button, const std::string &number) {
+            forEachPair(file, [record](const std::string &button, const std::string &number) {
                 VN_Scroll *item = itemAt(record, number);
                 if (item && item->type == VN_ITEM_TEXTEDIT && item->data)
                     static_cast<VN_TextEdit *>(item->data)->browser = atoi(button.c_str());
             });
         if (section == "_SYMBOLS")
-            forPairs(file, [dialog, record](const std::string &symbol, const std::string &number) {
+            forEachPair(file, [dialog, record](const std::string &symbol, const std::string &number) {
                 if (VN_Scroll *item = itemAt(record, number))
                     addValue(dialog, symbol, item);
             });

@@ -174,15 +174,15 @@ static fcurve *beginCurve(custom_value_struct *first, std::string_view rest)
 static size_t readKeys(fcurve *curve, const std::vector<std::string_view> &lines, size_t from, int count)
 {
     std::vector<VN_Fcvkey> keys;
-    size_t at = from;
-    while (int(keys.size()) < count && at < lines.size()) {
+    size_t lineIndex = from;
+    while (int(keys.size()) < count && lineIndex < lines.size()) {
         VN_Fcvkey key = {};
         VN_fkeyInitialize(&key);
-        for (bool isOpen = true; isOpen && at < lines.size(); ++at) {
-            std::string_view rest = lines[at];
+        for (bool isOpen = true; isOpen && lineIndex < lines.size(); ++lineIndex) {
+            std::string_view rest = lines[lineIndex];
             const std::string_view word = nextWord(&rest), value = nextWord(&rest);
             if (word.starts_with("_END"))
-                return at - from;
+                return lineIndex - from;
             for (const auto &number : keyNumbers)
                 if (word == number.word)
                     key.*number.field = toFloat(value);
@@ -199,18 +199,19 @@ static size_t readKeys(fcurve *curve, const std::vector<std::string_view> &lines
         keys.push_back(key);
     }
     vn_fcurveSetKeys(curve, keys.data(), int(keys.size()));
-    return at - from;
+    return lineIndex - from;
 }
 
 // Reads the curves after the line _ANIMATION. Returns the line of its _END, or the end of the text.
-static size_t readCurves(custom_value_struct *first, const std::vector<std::string_view> &lines, size_t at)
+static size_t readCurves(custom_value_struct *first, const std::vector<std::string_view> &lines,
+                         size_t lineIndex)
 {
     fcurve *curve = nullptr;
-    for (; at < lines.size(); ++at) {
-        std::string_view rest = lines[at];
+    for (; lineIndex < lines.size(); ++lineIndex) {
+        std::string_view rest = lines[lineIndex];
         const std::string_view word = nextWord(&rest);
         if (word.starts_with("_END"))
-            return at;
+            return lineIndex;
         if (word == "CURVE_TYPE")
             curve = beginCurve(first, rest);
         if (!curve)
@@ -222,9 +223,9 @@ static size_t readCurves(custom_value_struct *first, const std::vector<std::stri
         if (word == "INTERPOLATION")
             setChoice(&curve->interp, interpolations, nextWord(&rest));
         else if (word == "KEYS")
-            at += readKeys(curve, lines, at + 1, toInt(nextWord(&rest)));
+            lineIndex += readKeys(curve, lines, lineIndex + 1, toInt(nextWord(&rest)));
     }
-    return at;
+    return lineIndex;
 }
 
 static void writeCurve(std::string *text, const char *name, int component, const fcurve &curve)
@@ -264,7 +265,7 @@ static void changeCurve(std::string *text, const std::vector<std::string_view> &
     custom_value_struct value = {};
     value.name = name.data();
     value.type = VN_CUSTOM_COLOUR; // this type has the most curves
-    readCurves(&value, lines, /*at=*/0);
+    readCurves(&value, lines, /*lineIndex=*/0);
     for (int i = 0; i < 4; ++i)
         if (fcurve *&curve = value.fcv[i]) {
             work(curve);
@@ -300,26 +301,28 @@ static std::string changeTimes(std::string_view line, const std::function<void(f
 std::string vn_textWithCurves(const char *text, const std::function<void(fcurve *)> &work)
 {
     const std::vector<std::string_view> lines = linesOf(text);
-    const auto beginsWith = [&](size_t at, std::string_view word) {
-        std::string_view rest = lines[at];
+    const auto beginsWith = [&](size_t lineIndex, std::string_view word) {
+        std::string_view rest = lines[lineIndex];
         return nextWord(&rest).starts_with(word);
     };
     std::string changed;
-    size_t at = 0;
+    size_t lineIndex = 0;
     if (!lines.empty() && beginsWith(0, "_ANIMATION")) {
         changed = "_ANIMATION";
-        for (at = 1; at < lines.size() && !beginsWith(at, "_END");) {
-            size_t end = at + 1;
+        for (lineIndex = 1; lineIndex < lines.size() && !beginsWith(lineIndex, "_END");) {
+            size_t end = lineIndex + 1;
             while (end < lines.size() && !beginsWith(end, "CURVE_TYPE") && !beginsWith(end, "_END"))
                 ++end;
-            changeCurve(&changed, {lines.begin() + long(at), lines.begin() + long(end)}, work);
-            at = end;
+            changeCurve(&changed, {lines.begin() + long(lineIndex), lines.begin() + long(end)}, work);
+            lineIndex = end;
         }
         changed += "\n_END\n\n";
-        ++at;
+        ++lineIndex;
     }
-    for (; at < lines.size(); ++at)
-        changed += (beginsWith(at, "_DATA") ? changeTimes(lines[at], work) : std::string(lines[at])) + "\n";
+    for (; lineIndex < lines.size(); ++lineIndex)
+        changed += (beginsWith(lineIndex, "_DATA") ? changeTimes(lines[lineIndex], work)
+                                                   : std::string(lines[lineIndex])) +
+                   "\n";
     return changed;
 }
 
@@ -339,17 +342,17 @@ class ValueReader
     // Reads all values. If wanted, returns those that the dialog doesn't have as constants.
     custom_value_struct *read(bool wantsConstants)
     {
-        size_t at = 0;
+        size_t lineIndex = 0;
         if (dialog->kind == VN_SHADER_DIALOG && !lines.empty() && lines[0].starts_with("_ANIMATION")) {
-            at = readCurves(dialog->values.next, lines, /*at=*/1) + 1;
+            lineIndex = readCurves(dialog->values.next, lines, /*lineIndex=*/1) + 1;
             isAnimated = true;
         }
-        if (at < lines.size() && dialog->kind == VN_SHADER_DIALOG && !readTimes(lines[at]))
+        if (lineIndex < lines.size() && dialog->kind == VN_SHADER_DIALOG && !readTimes(lines[lineIndex]))
             return nullptr;
 
         custom_value_struct *constants = nullptr;
-        for (++at; at < lines.size(); ++at) {
-            std::string_view rest = lines[at];
+        for (++lineIndex; lineIndex < lines.size(); ++lineIndex) {
+            std::string_view rest = lines[lineIndex];
             const std::string_view name = nextWord(&rest);
             if (name.starts_with("_END"))
                 break;

@@ -41,7 +41,7 @@ static std::string textOf(const custom_value_struct *value)
                                               : "";
 }
 
-static void show(__VN_Dialog *dialog, const custom_value_struct *value)
+static void showValue(__VN_Dialog *dialog, const custom_value_struct *value)
 {
     const VN_Scroll *item = vn_dialogItem(dialog, value->item);
     if (const auto *popup = vn_dataOf<VN_PopupData>(item)) {
@@ -61,11 +61,11 @@ void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first, int frame
 {
     for (custom_value_struct *value = first; dialog && value; value = value->next) {
         setToFrame(value, frame);
-        show(dialog, value);
+        showValue(dialog, value);
     }
 }
 
-static void take(__VN_Dialog *dialog, custom_value_struct *value)
+static void readValue(__VN_Dialog *dialog, custom_value_struct *value)
 {
     const VN_Scroll *item = vn_dialogItem(dialog, value->item);
     if (vn_dataOf<VN_PopupData>(item)) {
@@ -93,7 +93,7 @@ static void take(__VN_Dialog *dialog, custom_value_struct *value)
 void vn_cusTakeValues(VN_CustomDialog *dialog)
 {
     for (custom_value_struct *value = dialog->values.next; dialog->dialog && value; value = value->next)
-        take(dialog->dialog, value);
+        readValue(dialog->dialog, value);
 }
 
 // ---- Changes of the frame while a dialog is open
@@ -118,7 +118,7 @@ void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *val
         if (!isKeyed)
             continue;
         setToFrame(value, frame);
-        show(dialog, value);
+        showValue(dialog, value);
         if (isDso && vn_cusIsRefusal(vn_cusItemChanged(effect, value->item)))
             return;
     }

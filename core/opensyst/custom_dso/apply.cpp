@@ -115,10 +115,10 @@ class Picker
     bool fill()
     {
         for (; next < parameters.size(); ++next, nbPicked = 0) {
-            const Parameter &one = parameters[next];
-            if (isPicked(one) && nbPicked < mostOf(one))
+            const Parameter &current = parameters[next];
+            if (isPicked(current) && nbPicked < mostOf(current))
                 return true;
-            if (!isPicked(one) && !addKnown(one))
+            if (!isPicked(current) && !addKnown(current))
                 return false;
         }
         return true;
@@ -128,18 +128,18 @@ class Picker
 
     vn_CusWanted wanted() const
     {
-        const Parameter &one = parameters[next];
-        const bool takesSeveral = mostOf(one) > 1;
-        return {promptOf(one), takesSeveral, takesSeveral && nbPicked > 0};
+        const Parameter &current = parameters[next];
+        const bool takesSeveral = mostOf(current) > 1;
+        return {promptOf(current), takesSeveral, takesSeveral && nbPicked > 0};
     }
 
     // Returns why the element can't be used, or null if it was added.
     const char *take(const QLN_Elem &elem)
     {
-        const Parameter &one = parameters[next];
-        if (const char *reason = whyNot(one, elem))
+        const Parameter &current = parameters[next];
+        if (const char *reason = whyNot(current, elem))
             return reason;
-        if (!add(one, wholeOf(one, elem)))
+        if (!add(current, wholeOf(current, elem)))
             return "No memory";
         ++nbPicked;
         return nullptr;
@@ -158,8 +158,8 @@ class Picker
     // Uses the elements of another instance.
     bool copyFrom(const VN_CustomDsoData &source, const vn_CopiedTogether &together)
     {
-        return std::ranges::all_of(parameters, [&](const Parameter &one) {
-            return isPicked(one) ? copyLine(one, source, together) : addKnown(one);
+        return std::ranges::all_of(parameters, [&](const Parameter &parameter) {
+            return isPicked(parameter) ? copyLine(parameter, source, together) : addKnown(parameter);
         });
     }
 
@@ -172,8 +172,8 @@ class Picker
     // The argument with the name of a result, which is changed in place
     const Parameter *argumentOf(const Parameter &result) const
     {
-        const auto match = std::ranges::find_if(parameters, [&](const Parameter &one) {
-            return !one.isResult && vn_textsEqual(one.name(), result.name());
+        const auto match = std::ranges::find_if(parameters, [&](const Parameter &parameter) {
+            return !parameter.isResult && vn_textsEqual(parameter.name(), result.name());
         });
         return match == parameters.end() ? nullptr : &*match;
     }
@@ -368,7 +368,7 @@ class Relations
         const int ownerElem = argument.chapid == chapters::cameras  ? VN_edGetCamFromCamInt(argument.elemid)
                               : argument.chapid == chapters::lights ? VN_edGetLigFromLigInt(argument.elemid)
                                                                     : argument.elemid;
-        bool done = true;
+        bool isRelated = true;
         for (const int index : {argument.elemid, ownerElem}) {
             VN_CustomRelData *record =
                 VN_cusRelDataCreate(effect->icon, resultLine + 1, argLine + 1, resultIndex, argIndex,
@@ -379,12 +379,12 @@ class Relations
                                argLine * data.nbResLines + resultLine + 1, /*position=*/0, record,
                                /*active=*/1, /*checkFanout=*/1)) {
                 VN_cusRelDataDestroy(&record);
-                done = false;
+                isRelated = false;
             }
             if (ownerElem == argument.elemid)
                 break;
         }
-        return done;
+        return isRelated;
     }
 
     custom_effect_list_struct *effect;
@@ -392,16 +392,16 @@ class Relations
     const int operation;
 };
 
-bool allThere(const VN_CustomElem *elems, const int32_t *occurrences, int lines)
+bool areAllLive(const VN_CustomElem *elems, const int32_t *occurrences, int lines)
 {
     for (int line = 0; line < lines; ++line) {
-        const Line one = lineOf(elems, occurrences, line);
-        for (int i = 0; i < one.count; ++i) {
+        const Line elements = lineOf(elems, occurrences, line);
+        for (int i = 0; i < elements.count; ++i) {
             const bool isChapter =
-                one.elems[i].chapid >= 0 && one.elems[i].chapid < vn_currentDict()->nbChapters;
-            const __VN_Elem *elem =
-                isChapter ? VN_elemdictGetElem(vn_currentDict(), one.elems[i].chapid, one.elems[i].elemid)
-                          : nullptr;
+                elements.elems[i].chapid >= 0 && elements.elems[i].chapid < vn_currentDict()->nbChapters;
+            const __VN_Elem *elem = isChapter ? VN_elemdictGetElem(vn_currentDict(), elements.elems[i].chapid,
+                                                                   elements.elems[i].elemid)
+                                              : nullptr;
             if (!elem || elem->deleteState != VN_ELEM_LIVE)
                 return false;
         }
@@ -412,8 +412,8 @@ bool allThere(const VN_CustomElem *elems, const int32_t *occurrences, int lines)
 bool areElementsThere(const custom_effect_list_struct *effect)
 {
     const VN_CustomDsoData &data = *effect->dsoData;
-    const bool results = allThere(data.results, data.resOccurrences, data.nbResLines);
-    const bool arguments = allThere(data.args, data.argOccurrences, data.nbArgLines);
+    const bool results = areAllLive(data.results, data.resOccurrences, data.nbResLines);
+    const bool arguments = areAllLive(data.args, data.argOccurrences, data.nbArgLines);
     if (!results || !arguments)
         vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: Invalid %s", effect->name,
                         results ? "argument" : "result");
@@ -473,16 +473,16 @@ bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effec
     custom_value_struct *former =
         std::exchange(effect->dialog.values.next, vn_customValueListCopy(source->dialog.values.next));
     effect->icon = icon;
-    bool done = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData, together);
-    if (done) {
-        done = makeInstance(effect->module, effect, /*update=*/true, VN_cusDeleteIcon) > 0;
+    bool isCopied = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData, together);
+    if (isCopied) {
+        isCopied = makeInstance(effect->module, effect, /*update=*/true, VN_cusDeleteIcon) > 0;
     } else {
         vn_cusFreeLines(effect->dsoData);
         vn_cusEffectClose(effect);
     }
     effect->icon = nullptr;
     vn_customValueListDispose(std::exchange(effect->dialog.values.next, former));
-    return done;
+    return isCopied;
 }
 
 // Saves the results for undo. Effects with an icon needn't do this, as each evaluation repeats their changes.
@@ -526,7 +526,7 @@ class DsoRun final : public vn_EffectRun
     {
     }
 
-    bool take(const QLN_Elem &picked) override
+    bool addElement(const QLN_Elem &picked) override
     {
         const char *reason = picker->take(picked);
         if (reason)
@@ -534,7 +534,7 @@ class DsoRun final : public vn_EffectRun
         return !reason;
     }
 
-    void takeNoMore(bool hasEnough) override
+    void endElements(bool hasEnough) override
     {
         if (!hasEnough || !picker->endList())
             result = -1;

@@ -30,7 +30,7 @@ namespace
 
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
 constexpr long TICK = 10'000'000;     // nanoseconds between checks of a call that is late
-constexpr int MOST_LATE_CHECKS = 100; // the same for a call that is in other code, before it is abandoned
+constexpr int MOST_LATE_CHECKS = 100; // before a late call is abandoned while it is in other code
 
 struct Code {
     uintptr_t begin = 0, end = 0;
@@ -252,9 +252,9 @@ const vn_ReplacedCall ends[] = {
 // Done once for each object. If dlpi_subs has changed, another object may have been loaded at the same address.
 void replaceEnds(const dl_phdr_info &object)
 {
-    static std::map<uintptr_t, unsigned long long> &done = *new std::map<uintptr_t, unsigned long long>;
+    static std::map<uintptr_t, unsigned long long> &replaced = *new std::map<uintptr_t, unsigned long long>;
     const std::lock_guard<std::mutex> guard(lock);
-    const auto [known, isNew] = done.try_emplace(object.dlpi_addr, object.dlpi_subs);
+    const auto [known, isNew] = replaced.try_emplace(object.dlpi_addr, object.dlpi_subs);
     if (isNew || std::exchange(known->second, object.dlpi_subs) != object.dlpi_subs)
         vn_replaceCalls(object, ends);
 }

@@ -20,7 +20,7 @@ struct QLN_Elem;
 enum vn_CusNeed : int32_t {
     VN_CUS_NEEDS_NOTHING, // it is over
     VN_CUS_NEEDS_COMMAND, // `command` is for the user: carry it out, and call commandDone
-    VN_CUS_NEEDS_ELEMENT  // an element as `wanted` says: call take or takeNoMore
+    VN_CUS_NEEDS_ELEMENT  // an element as `wanted` says: call addElement or endElements
 };
 
 struct vn_CusWanted {
@@ -41,8 +41,8 @@ class vn_EffectRun
     vn_CusNeed goOn();
     void commandDone(int answer); // 1, 0 with a warning, or negative on failure
     // Returns false if the element can't be used, which was reported. Then another one is needed
-    virtual bool take(const QLN_Elem &picked);
-    virtual void takeNoMore(bool hasEnough); // false: the user gives up
+    virtual bool addElement(const QLN_Elem &picked);
+    virtual void endElements(bool hasEnough); // false: the user gives up
 
     // Without the user: picks these elements, in the order in which the effect asks for them, and cancels its dialog.
     // An elemid of -1 ends a list. Returns the result

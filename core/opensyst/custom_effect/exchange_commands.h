@@ -64,8 +64,8 @@ bool vn_cusTakePoints(const vn_CusRun &run, const custom_command_list_struct *co
 template <class Work>
 bool vn_cusEachPair(__VN_Model *a, __VN_Model *b, Work work)
 {
-    bool done = work(a, b);
+    bool isComplete = work(a, b);
     for (a = a->son, b = b->son; a && b; a = a->brother, b = b->brother)
-        done &= vn_cusEachPair(a, b, work);
-    return done;
+        isComplete &= vn_cusEachPair(a, b, work);
+    return isComplete;
 }

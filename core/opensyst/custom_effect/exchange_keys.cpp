@@ -19,7 +19,7 @@
 #include "core/system/temporary_value.h"
 
 template <class Work>
-static int eachKeyedFrame(FILE *file, Work work)
+static int forEachKeyedFrame(FILE *file, Work work)
 {
     int frame, result = 1;
     while (result > 0 && fscanf(file, "%d", &frame) == 1 && fgetc(file) != EOF && frame >= 0) {
@@ -36,7 +36,7 @@ int vn_cusKeyShapes(const vn_CusRun &run, const custom_command_list_struct *comm
     if (!in.file())
         return vn_cusFail("Cannot read custom model file.");
     *run.changed = 1;
-    return eachKeyedFrame(in.file(), [&] {
+    return forEachKeyedFrame(in.file(), [&] {
         vn_CusOwnModel read = vn_cusReadModel(in.file());
         if (!read)
             return vn_cusFail("Cannot read custom model file.");
@@ -67,24 +67,24 @@ int vn_cusKeyPlacements(const vn_CusRun &run, const custom_command_list_struct *
     if (!in.file())
         return vn_cusFail("Cannot read custom srt file.");
     const int type = command->type;
-    const bool all = type >= VN_CUS_KEY_ALL_SCALING && type <= VN_CUS_KEY_ALL_TRANSLATION;
-    const int kind = all ? type - VN_CUS_KEY_ALL_SCALING + VN_CUS_KEY_SCALING : type;
+    const bool isHierarchy = type >= VN_CUS_KEY_ALL_SCALING && type <= VN_CUS_KEY_ALL_TRANSLATION;
+    const int kind = isHierarchy ? type - VN_CUS_KEY_ALL_SCALING + VN_CUS_KEY_SCALING : type;
     const int first = kind == VN_CUS_KEY_SCALING    ? VN_FCV_MODEL_SCALING_X
                       : kind == VN_CUS_KEY_ROTATION ? VN_FCV_MODEL_ROTATION_X
                                                     : VN_FCV_MODEL_TRANSLATION_X;
     const float unit = kind == VN_CUS_KEY_ROTATION ? float(180 / M_PI) : 1;
     *run.changed = 1;
-    return eachKeyedFrame(in.file(), [&] {
+    return forEachKeyedFrame(in.file(), [&] {
         bool isFirst = true;
-        int more;
+        int number;
         // Each key begins with a number. -1 instead ends the frame.
-        while (fscanf(in.file(), "%d", &more) == 1 && fgetc(in.file()) != EOF && more != -1) {
+        while (fscanf(in.file(), "%d", &number) == 1 && fgetc(in.file()) != EOF && number != -1) {
             char name[256];
             float value[3];
             if (fscanf(in.file(), "%255s", name) != 1 || !vn_cusReadNumbers(in.file(), value, 3))
                 return vn_cusFail("Cannot read custom srt file.");
             __VN_Model *model = modelNamed(name);
-            for (int i = 0; i < 3 && model && (all || isFirst); ++i)
+            for (int i = 0; i < 3 && model && (isHierarchy || isFirst); ++i)
                 VN_savekeyModel(model, first + i, value[i] * unit, /*link=*/0);
             isFirst = false;
         }

@@ -87,7 +87,7 @@ static Placement underFather(const __VN_Model *model, const Placement &world, co
 {
     const __VN_Model &father = *model->father;
     Placement own = {{}, model->vrot, {}};
-    float matrix[4][4], back[4][4], local[4][4];
+    float matrix[4][4], inverseRotation[4][4], local[4][4];
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) {
         VN_matrixScalRotTrans(&world.scaling, &world.rotation, &world.translation, matrix);
         VN_matrixMultiply(matrix, inverse, local);
@@ -96,8 +96,8 @@ static Placement underFather(const __VN_Model *model, const Placement &world, co
     }
     own.scaling = vn_scaleOver(world.scaling, father.gscl, 1e-4f);
     VN_matrixXyzRotation(&world.rotation, matrix);
-    VN_matrixTranspose(father.grot, back);
-    VN_matrixMultiplySub3(matrix, back, local);
+    VN_matrixTranspose(father.grot, inverseRotation);
+    VN_matrixMultiplySub3(matrix, inverseRotation, local);
     VN_matrixExtractXyzRotation(local, &own.rotation);
     VN_vectorMultiplyMatrix(&world.translation, inverse, &own.translation, 1);
     return own;

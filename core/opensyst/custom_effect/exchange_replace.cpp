@@ -44,7 +44,7 @@ static void replaceUserData(const __VN_Model *from, __VN_Model *to)
 
 // Calls work for the polygons of all shapes.
 template <class Work>
-static void eachPolygon(__VN_Model *model, Work work)
+static void forEachPolygon(__VN_Model *model, Work work)
 {
     if (model->type != VN_MODELTYPE_MESH)
         return;
@@ -61,7 +61,7 @@ static void replaceLooks(__VN_Model *from, __VN_Model *to)
 {
     const int before = to->nbMtrl;
     std::vector<int16_t> numbers;
-    eachPolygon(to, [&](const VN_Polygon &polygon) { numbers.push_back(polygon.material); });
+    forEachPolygon(to, [&](const VN_Polygon &polygon) { numbers.push_back(polygon.material); });
 
     while (to->nbMtrl > 0 &&
            VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], /*relax=*/1, /*askReset=*/0))
@@ -75,7 +75,7 @@ static void replaceLooks(__VN_Model *from, __VN_Model *to)
     if (before != from->nbMtrl || before != to->nbMtrl)
         return;
     auto number = numbers.begin();
-    eachPolygon(to, [&](VN_Polygon &polygon) { polygon.material = *number++; });
+    forEachPolygon(to, [&](VN_Polygon &polygon) { polygon.material = *number++; });
     VN_modelTouchDefinition(to);
 }
 
@@ -118,7 +118,7 @@ bool vn_cusTakePoints(const vn_CusRun &run, const custom_command_list_struct *co
                       __VN_Model *to)
 {
     const bool changesOwnShape = command->type == VN_CUS_REPLACE_ORIGINAL;
-    const bool done = vn_cusEachPair(from, to, [=, &run](__VN_Model *read, __VN_Model *model) {
+    const bool isTransferred = vn_cusEachPair(from, to, [=, &run](__VN_Model *read, __VN_Model *model) {
         if (read->type != model->type)
             return false;
         if (!model->nbdef)
@@ -139,7 +139,7 @@ bool vn_cusTakePoints(const vn_CusRun &run, const custom_command_list_struct *co
         return true;
     });
     vn_modelMarkChanged(to, VN_CHANGED_GEOMETRY);
-    return done;
+    return isTransferred;
 }
 
 int vn_cusReplacePoints(const vn_CusRun &run, const custom_command_list_struct *command)

@@ -14,7 +14,7 @@
 
 // Calls work for a model and, if hierarchy is set, its descendants.
 template <class Work>
-static void eachOf(__VN_Model *model, bool hierarchy, Work work)
+static void forEachModel(__VN_Model *model, bool hierarchy, Work work)
 {
     if (!model)
         return;
@@ -25,7 +25,7 @@ static void eachOf(__VN_Model *model, bool hierarchy, Work work)
 
 void VN_cusMakeDefinition(__VN_Model *model, int hierarchy)
 {
-    eachOf(model, hierarchy, VN_modelCheckCreateDefinition);
+    forEachModel(model, hierarchy, VN_modelCheckCreateDefinition);
 }
 
 bool vn_cusTransferPoints(VN_ModelType type, void *from, void *to)
@@ -41,7 +41,7 @@ bool vn_cusTransferPoints(VN_ModelType type, void *from, void *to)
 
 void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy)
 {
-    eachOf(model, hierarchy, [](__VN_Model *one) {
+    forEachModel(model, hierarchy, [](__VN_Model *one) {
         if (one->nbdef > 0 && one->definition != one->data[0] &&
             vn_cusTransferPoints(one->type, one->data[0], one->definition))
             VN_modelTouchDefinition(one);
@@ -50,7 +50,7 @@ void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy)
 
 void vn_cusTransferToData(__VN_Model *model, int hierarchy)
 {
-    eachOf(model, hierarchy, [](__VN_Model *one) {
+    forEachModel(model, hierarchy, [](__VN_Model *one) {
         if (one->nbdef == 0 || one->definition == one->data[0] || !vn_geometryKind(one->type))
             return;
         vn_modelSaveHistoryShapes(one);

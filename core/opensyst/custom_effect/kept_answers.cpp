@@ -86,7 +86,7 @@ static bool canBeKept(const custom_effect_list_struct *effect)
 }
 
 template <class Work>
-static void eachPoint(const __VN_Model *model, Work work)
+static void forEachPoint(const __VN_Model *model, Work work)
 {
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
@@ -107,7 +107,7 @@ static Answer presentResults(const custom_effect_list_struct *effect, float time
              one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
             ModelResult result = {one, false, {}, {}, {}, {}};
             if (one->nbdef > 0)
-                eachPoint(one, [&](const vn_PointRun &run, int index) {
+                forEachPoint(one, [&](const vn_PointRun &run, int index) {
                     result.points.push_back(vn_readPosition(run, index));
                 });
             answer.models.push_back(std::move(result));
@@ -141,7 +141,7 @@ static void applyBetween(const ModelResult &from, const ModelResult &to, float f
         return;
     VN_modelCheckCreateDefinition(model);
     size_t i = 0;
-    eachPoint(model, [&](const vn_PointRun &run, int index) {
+    forEachPoint(model, [&](const vn_PointRun &run, int index) {
         vn_writePosition(run, index, between(from.points[i], to.points[i]));
         ++i;
     });

@@ -93,21 +93,21 @@ bool EffectProgram::waitFor(short sending)
     const int ready = left > 0 ? poll(ends, 2, int(ceil(left * 1000))) : 0;
     if (ready == 0)
         isLost = true;
-    if (ready > 0 && ends[0].revents && !takeAnswer() && !sending)
+    if (ready > 0 && ends[0].revents && !receiveOutput() && !sending)
         return false;
     return !isLost;
 }
 
 // Returns false if the program has closed its output.
-bool EffectProgram::takeAnswer()
+bool EffectProgram::receiveOutput()
 {
     constexpr size_t most = size_t(1) << 30;
     char data[1 << 16];
-    const ssize_t got = ::read(output, data, sizeof data);
-    if (got > 0) {
-        said.append(data, size_t(got));
-        isLost |= said.size() > most;
-    } else if (got == 0 || (errno != EAGAIN && errno != EINTR)) {
+    const ssize_t nbRead = ::read(output, data, sizeof data);
+    if (nbRead > 0) {
+        received.append(data, size_t(nbRead));
+        isLost |= received.size() > most;
+    } else if (nbRead == 0 || (errno != EAGAIN && errno != EINTR)) {
         hasEnded = true;
     }
     return !hasEnded;
@@ -129,24 +129,24 @@ bool EffectProgram::send(std::string_view data)
 
 ssize_t EffectProgram::read(char *data, size_t size)
 {
-    while (used == said.size() && !isLost && !hasEnded)
+    while (used == received.size() && !isLost && !hasEnded)
         if (!waitFor(0))
             break;
 
-    const size_t taken = isLost ? 0 : std::min(size, said.size() - used);
-    std::copy_n(said.data() + used, taken, data);
+    const size_t taken = isLost ? 0 : std::min(size, received.size() - used);
+    std::copy_n(received.data() + used, taken, data);
     used += taken;
-    if (used == said.size()) {
-        said.clear();
+    if (used == received.size()) {
+        received.clear();
         used = 0;
     }
     isLost |= taken == 0 && size > 0;
     return ssize_t(taken);
 }
 
-bool EffectProgram::saidMore()
+bool EffectProgram::hasUnreadOutput()
 {
     if (!hasEnded)
-        takeAnswer();
-    return used < said.size();
+        receiveOutput();
+    return used < received.size();
 }

@@ -26,7 +26,7 @@ class EffectProgram
     FILE *answer() { return stream; } // not buffered, so that only what is needed is read
 
     bool failed() const { return isLost; }
-    bool saidMore();           // it has sent more than was read
+    bool hasUnreadOutput();    // it has sent more than was read
     static double timeLimit(); // in seconds
 
     // Call this before the end of this object if the program still has work to do when it has read all. Otherwise it is
@@ -36,13 +36,13 @@ class EffectProgram
   private:
     EffectProgram() = default;
     bool waitFor(short sending); // until data can be sent or read; false: time is up, or the program is gone
-    bool takeAnswer();
+    bool receiveOutput();
     ssize_t read(char *data, size_t size);
 
     ChildProcess process;
     int input = -1, output = -1; // the program's standard input and output
     FILE *stream = nullptr;
-    std::string said; // output received so far; what follows `used` isn't read yet
+    std::string received; // output received so far; what follows `used` isn't read yet
     size_t used = 0;
     double deadline = 0;
     double timeToEnd = 0.1; // after the end of its input

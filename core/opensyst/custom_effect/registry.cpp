@@ -42,8 +42,8 @@ static int menuAt(const __VN_CustomStatus *module, int slot)
     static const std::vector<int> actor = {4,   10,   25,   30,   40,   125,  140,  150,  160, 600,
                                            723, 1002, 6100, 6150, 6151, 6200, 6250, 6300, 6400};
     constexpr int custom = 2099, materials = 905, getPicture = 952, simulate = 6150;
-    const auto at = [slot](const std::vector<int> &menus, int other) {
-        return size_t(slot) < menus.size() ? menus[size_t(slot)] : other;
+    const auto at = [slot](const std::vector<int> &menus, int fallback) {
+        return size_t(slot) < menus.size() ? menus[size_t(slot)] : fallback;
     };
     return slot == SHOWN_NOWHERE     ? slot
            : module == &VN_cusModel  ? at(model, custom)

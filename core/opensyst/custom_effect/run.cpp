@@ -153,12 +153,12 @@ void vn_EffectRun::commandDone(int answer)
     command = command->next;
 }
 
-bool vn_EffectRun::take(const QLN_Elem &)
+bool vn_EffectRun::addElement(const QLN_Elem &)
 {
     return false;
 }
 
-void vn_EffectRun::takeNoMore(bool) {}
+void vn_EffectRun::endElements(bool) {}
 
 void vn_EffectRun::abandonIcon(__VN_Model *icon)
 {
@@ -182,9 +182,9 @@ int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
         if (need == VN_CUS_NEEDS_ELEMENT) {
             const QLN_Elem *elem = next();
             if (!elem || elem->elemid < 0)
-                takeNoMore(true);
-            else if (!take(*elem))
-                takeNoMore(false);
+                endElements(true);
+            else if (!addElement(*elem))
+                endElements(false);
         } else if (vn_cusIsSelect(command->type)) {
             const QLN_Elem *elem = next();
             commandDone(vn_cusSelect(command, elem ? vn_cusModelAt(*elem) : nullptr));
@@ -202,7 +202,8 @@ int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
 static bool isInStep(const custom_effect_list_struct *effect, bool hasRunAll)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        if (command->program && (command->program->failed() || (hasRunAll && command->program->saidMore())))
+        if (command->program &&
+            (command->program->failed() || (hasRunAll && command->program->hasUnreadOutput())))
             return false;
     return true;
 }

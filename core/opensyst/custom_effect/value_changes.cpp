@@ -47,7 +47,7 @@ int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int gra
 template <class Test>
 static bool removeCallbacks(custom_value_struct *value, Test test)
 {
-    bool any = false;
+    bool isAnyRemoved = false;
     for (custom_value_callback_struct **link = &value->callbacks; *link;) {
         if (!test(**link)) {
             link = &(*link)->next;
@@ -58,9 +58,9 @@ static bool removeCallbacks(custom_value_struct *value, Test test)
             value->pending = removed->next;
         free(removed);
         --VN_cusValNumCallback;
-        any = true;
+        isAnyRemoved = true;
     }
-    return any;
+    return isAnyRemoved;
 }
 
 int VN_customValueCallbackRemove(custom_value_struct *value, int dictIndex, int grafIndex,
@@ -84,7 +84,7 @@ void vn_cusForgetCallbacks(custom_effect_list_struct *effect)
 }
 
 // A callback may remove itself or others, so the next one is stored in `pending`, which a removal updates.
-static void callBack(custom_value_struct *value)
+static void callCallbacks(custom_value_struct *value)
 {
     for (value->pending = value->callbacks; value->pending;) {
         const custom_value_callback_struct callback = *value->pending;
@@ -185,7 +185,7 @@ void vn_cusTellChanges()
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (std::exchange(value->changed, 0))
-                    callBack(value);
+                    callCallbacks(value);
         });
     }
     VN_fcurveDirty = VN_cusFcurveDirty = 0;

@@ -161,14 +161,14 @@ class Replay
             break;
         }
         if (vn_cusIsSelect(command->type) || command->type == VN_CUS_READ)
-            return find(command);
+            return findModel(command);
 
         int changed = 0;
         return vn_cusCommand({effect->module, effect, VN_frameToSec(VN_frameCurrent), 0, &changed, nullptr},
                              command) >= 0;
     }
 
-    bool find(custom_command_list_struct *command)
+    bool findModel(custom_command_list_struct *command)
     {
         const std::string name = script.nextModel();
         command->model = next < models.size() ? models[next++]
@@ -418,7 +418,7 @@ static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *res
 
 // Calls work(chapter, element, relation) for the relations created by effects.
 template <class Work>
-static void eachEffectRelation(VN_ElemDict *dict, Work work)
+static void forEachEffectRelation(VN_ElemDict *dict, Work work)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
@@ -429,7 +429,7 @@ static void eachEffectRelation(VN_ElemDict *dict, Work work)
 }
 
 // Starts an effect. If its shared object is missing, the effect stays in the scene and is saved with it.
-static void begin(__VN_Model *icon)
+static void startEffect(__VN_Model *icon)
 {
     __VN_CustomStatus *module;
     custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
@@ -453,12 +453,12 @@ void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
         restoreInstance(icon);
 
     int count = 0;
-    eachEffectRelation(dict, [&](int, const __VN_Elem *, const VN_ARelation *) { ++count; });
-    eachEffectRelation(dict, [&](int chapter, const __VN_Elem *elem, const VN_ARelation *rel) {
+    forEachEffectRelation(dict, [&](int, const __VN_Elem *, const VN_ARelation *) { ++count; });
+    forEachEffectRelation(dict, [&](int chapter, const __VN_Elem *elem, const VN_ARelation *rel) {
         restoreElements(dict, chapter, elem, rel, count);
     });
     for (__VN_Model *icon : icons)
-        begin(icon);
+        startEffect(icon);
 
     VN_cusSceneRead(); // for programs that work on no model, and so have no relations
     decisions.clear();
@@ -510,7 +510,7 @@ void vn_KeptEffect::restore()
         return VN_cusDeleteIcon(icon);
 
     vn_iconSetSettings(icon, settings);
-    begin(icon);
+    startEffect(icon);
     custom_effect_list_struct *instance = VN_cusGetEffectByIcon(icon, &module);
     if (!elements)
         vn_cusRelateInputs(instance);

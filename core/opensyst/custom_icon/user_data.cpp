@@ -521,7 +521,7 @@ static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *in
 }
 
 // Replaces the contents of a curve, but not the curve itself or its name, because the f-curve editor may show it.
-static void giveCurve(KeptCurve &kept)
+static void replaceCurve(KeptCurve &kept)
 {
     fcurve *own = *kept.slot;
     if (!own) {
@@ -538,7 +538,7 @@ bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instan
 {
     std::vector<KeptCurve> kept;
     const bool isWhole = readKeptCurves(icon, instance, &kept);
-    std::ranges::for_each(kept, giveCurve);
+    std::ranges::for_each(kept, replaceCurve);
     return isWhole;
 }
 
@@ -656,7 +656,7 @@ void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
         for (fcurve *&curve : value->fcv)
             if (std::ranges::find(kept, &curve, &KeptCurve::slot) == kept.end())
                 VN_fcurveRemove(&curve);
-    std::ranges::for_each(kept, giveCurve);
+    std::ranges::for_each(kept, replaceCurve);
     vn_iconReadValues(icon, effect);
     effect->active = !vn_iconIsDetached(icon);
 }

@@ -69,11 +69,11 @@ static void pickElement(vn_EffectRun &run)
     VN_Event *event = nullptr;
     __VN_GrafNode *node = pickFor(run.wanted, &event);
     if (!node)
-        return run.takeNoMore(event && event->type == VN_EVENT_VIEW && event->code == gl::MIDDLEMOUSE);
+        return run.endElements(event && event->type == VN_EVENT_VIEW && event->code == gl::MIDDLEMOUSE);
 
     QLN_Elem picked = {VN_procData->dictIndex, -1, -1, 0, 0};
     VN_elemdictFindElemFromGrafNode(node, &picked.chapid, &picked.elemid);
-    if (run.take(picked))
+    if (run.addElement(picked))
         VN_flashObject(node, 5);
 }
 

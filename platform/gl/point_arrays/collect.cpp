@@ -12,7 +12,7 @@ namespace gl
 
 static thread_local int openBatches = 0;
 
-static void add(Window &window, PointDraw &&draw)
+static void queueDraw(Window &window, PointDraw &&draw)
 {
     PendingDraws &waiting = *window.waiting;
     if (!waiting.targets.empty() || !waiting.arrays.empty())
@@ -23,7 +23,7 @@ static void add(Window &window, PointDraw &&draw)
 }
 
 // Whether all points of a line get the same colour, regardless of light and depth
-static bool isEven(const Window &window, bool hasNormals)
+static bool hasOneColour(const Window &window, bool hasNormals)
 {
     return !(hasNormals && isLit(window)) && !(window.rgbDrawn() && window.depthCue);
 }
@@ -57,7 +57,7 @@ static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals,
     Target to = target(window, LINES);
     const uint16_t dashes = dashesOf(window);
     // The last pixel of a closed line is also its first one, which must not be dashed twice.
-    if (!drawsPlainLines(window, to) || !isEven(window, hasNormals) || (closes && dashes != SOLID_LINE))
+    if (!drawsPlainLines(window, to) || !hasOneColour(window, hasNormals) || (closes && dashes != SOLID_LINE))
         return nullptr;
 
     PointDraw draw = drawOf(window, {}, std::move(to));
@@ -65,7 +65,7 @@ static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals,
     draw.dashes = dashes;
     PendingDraws &waiting = *window.waiting;
     if (waiting.points.empty() || !continues(waiting.points.back(), draw))
-        add(window, std::move(draw));
+        queueDraw(window, std::move(draw));
     return &waiting.points.back();
 }
 
@@ -181,7 +181,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
         if (thread().extent)
             return thread().extent->add(*window, points);
         Target to = target(*window, LINES);
-        const bool isPlain = isEven(*window, window->next.lit) && drawsPlainLines(*window, to),
+        const bool isPlain = hasOneColour(*window, window->next.lit) && drawsPlainLines(*window, to),
                    isFine = to.grain == 1 || to.depth || window->fineLines;
         PointDraw draw = drawOf(*window, points, std::move(to));
         draw.course = course;
@@ -202,7 +202,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
             draw.reaches = {};
         }
         if (isPlain)
-            return add(*window, std::move(draw));
+            return queueDraw(*window, std::move(draw));
         lines = {std::move(draw.ownPoints), std::move(draw.ownCourse)};
         if (thread().picking.buffer && length >= WORTH_SHARING) {
             inView = courseInView(*window, points, course, length);
@@ -250,7 +250,7 @@ static void drawSquares(const Points &points, std::vector<std::array<float, 3>> 
         draw.ownPoints = pickSquares(draw);
         draw.points = pointsOf(draw.ownPoints);
     }
-    add(*window, std::move(draw));
+    queueDraw(*window, std::move(draw));
 }
 
 void drawsquares(const Points &points, int size)

@@ -69,10 +69,10 @@ class LinePicker
             if (isTaken && !isJoined) {
                 if (!lines->course.empty())
                     lines->course.push_back(-1);
-                take(before.number, lines);
+                append(before.number, lines);
             }
             if (isTaken)
-                take(now.number, lines);
+                append(now.number, lines);
             isJoined = isTaken;
             before = now;
         }
@@ -111,7 +111,7 @@ class LinePicker
         return isFirstCovered && isLastCovered;
     }
 
-    void take(int32_t number, Lines *lines) const
+    void append(int32_t number, Lines *lines) const
     {
         const float *at = positionOf(draw.points, static_cast<size_t>(number));
         lines->course.push_back(static_cast<int32_t>(lines->points.size()));

@@ -111,7 +111,7 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
     constexpr size_t ENOUGH = 1 << 13, LARGE = 1 << 16;
     std::vector<PointDraw *> small, large;
     std::vector<size_t> ends;
-    size_t together = 0;
+    size_t gatheredWork = 0;
     for (PointDraw *draw : draws) {
         if (draw->to.box.empty())
             continue;
@@ -121,12 +121,12 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
             continue;
         }
         small.push_back(draw);
-        if ((together += workOf(*draw)) >= ENOUGH) {
+        if ((gatheredWork += workOf(*draw)) >= ENOUGH) {
             ends.push_back(small.size());
-            together = 0;
+            gatheredWork = 0;
         }
     }
-    if (together)
+    if (gatheredWork)
         ends.push_back(small.size());
     parallelIfLarge(work, ends.size(), [&](size_t i) {
         PlacedPoints own;
@@ -134,10 +134,10 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
             Part complete = {small[k], 0, small[k]->length};
             own.resize(std::max(own.size(), small[k]->points.count));
             placePoints(*small[k], /*from=*/0, small[k]->points.count, own.data());
-            const NumberedPoints of = {*small[k], own.data()};
+            const NumberedPoints numbered = {*small[k], own.data()};
             if (small[k]->dashes != SOLID_LINE)
-                addLengths(complete, of);
-            drawAll(complete, of);
+                addLengths(complete, numbered);
+            drawAll(complete, numbered);
         }
     });
 
