@@ -415,8 +415,7 @@ class Movement
                     box[i + 1] = std::max(box[i + 1], isBefore(position) ? std::min(coordinate, limits[i + 1])
                                                                          : limits[i + 1]);
                 }
-        const float lowMargin =
-            around + float(2 * frame.margin()); // points count from the frame's margin, samples don't
+        const float lowMargin = around + float(2 * frame.margin()); // samples have no margin
         if (box[0] <= box[1] && box[2] <= box[3])
             exposure.setMovement(
                 std::max(box[0] - lowMargin, limits[0]), std::min(box[1] + around, limits[1]),

@@ -24,6 +24,6 @@ class vn_OutOfSight
     bool hasTriangulated(const __VN_Model *model);
 
   private:
-    std::unordered_map<uint64_t, VN_Bound> boxes,
-        boxesBefore; // by vn_renderSource, in the surface's own space
+    // By vn_renderSource, in the surface's own space
+    std::unordered_map<uint64_t, VN_Bound> boxes, boxesBefore;
 };

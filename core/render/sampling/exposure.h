@@ -44,8 +44,7 @@ class vn_Exposure
     bool isSharpWanted(const vn_PictureArea &tile) const; // false: its samples may have any colour
     void addMovement(VN_RGBAZO *samples, int line) const; // replaces pixels from VN_database.colMin on
 
-    bool isEverythingMoving =
-        false; // everything moves: no sharp picture is needed, and background can take its place
+    bool isEverythingMoving = false; // no sharp picture is needed, and background can take its place
     vn_TagRows tags;
 
   private:
