@@ -66,7 +66,7 @@ static void vn_schemPlaceCopiedElem(const __VN_Elem *fromOwner, const __VN_Elem 
 }
 
 // The copy gets the formulas that drive the original.
-static void takeFormulas(int chapter, __VN_Elem *source, __VN_Elem *copy)
+static void copyFormulas(int chapter, __VN_Elem *source, __VN_Elem *copy)
 {
     if (source && copy)
         VN_copyElemExpression(source, copy, copy->index, chapter);
@@ -86,7 +86,7 @@ __VN_Material *vn_materialCopyInScene(__VN_Material *source)
 }
 
 // Polygons store an index into the list of materials, so the target needs the same materials in the same order.
-static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, bool animates)
+static void copyOrShareMaterials(__VN_Model *source, __VN_Model *target, bool copies, bool animates)
 {
     for (int i = 0; i < source->nbMtrl; ++i) {
         __VN_Material *added = copies ? vn_materialCopyInScene(source->mtrl[i]) : source->mtrl[i];
@@ -98,7 +98,7 @@ static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, b
         if (copies && animates) {
             vn_modelMakeMaterialCurrent(source, i);
             VN_modelLoadFcurveMaterial(target, source);
-            takeFormulas(chapters::materials, vn_elementOf(source->mtrl[i]), vn_elementOf(added));
+            copyFormulas(chapters::materials, vn_elementOf(source->mtrl[i]), vn_elementOf(added));
         }
     }
 }
@@ -111,7 +111,7 @@ void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target)
         return;
 
     const int current = source->curMtrl;
-    takeMaterials(source, target, options.materialDup, options.materialAnim);
+    copyOrShareMaterials(source, target, options.materialDup, options.materialAnim);
     vn_modelMakeMaterialCurrent(source, current);
     vn_modelMakeMaterialCurrent(target, current);
 }
@@ -133,7 +133,7 @@ static void vn_txtFitMethodToModel(const __VN_Model *model, __VN_LclMap *texture
         texture->method = VN_T2D_SPHERICAL;
 }
 
-static void relate(const TextureOwner &owner, __VN_LclMap *texture)
+static void addRelation(const TextureOwner &owner, __VN_LclMap *texture)
 {
     if (owner.model)
         VN_edModelSetGTexture2D(owner.model, texture);
@@ -141,7 +141,7 @@ static void relate(const TextureOwner &owner, __VN_LclMap *texture)
         VN_edModelSetLTexture2D(owner.material, texture);
 }
 
-static void relate(const TextureOwner &owner, __VN_Texture3D *texture)
+static void addRelation(const TextureOwner &owner, __VN_Texture3D *texture)
 {
     if (owner.model)
         VN_edModelSetGTexture3D(owner.model, texture);
@@ -159,11 +159,11 @@ static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_
     VN_txt2dSetWrap(model, copy);
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     VN_copyT2DShader(copy, original->shader);
-    relate(to, copy);
+    addRelation(to, copy);
     vn_schemPlaceCopiedElem(from.element(), to.element(), vn_elementOf(original), vn_elementOf(copy));
     if (animates) {
         VN_texture2DLoadFcurveAll(copy, original);
-        takeFormulas(chapters::textures2D, vn_elementOf(original), vn_elementOf(copy));
+        copyFormulas(chapters::textures2D, vn_elementOf(original), vn_elementOf(copy));
     }
 }
 
@@ -172,11 +172,11 @@ static void enterTexture(const TextureOwner &from, const TextureOwner &to, __VN_
 {
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     VN_copyT3DShader(copy, from.solid->udf);
-    relate(to, copy);
+    addRelation(to, copy);
     vn_schemPlaceCopiedElem(from.element(), to.element(), vn_elementOf(from.solid), vn_elementOf(copy));
     if (animates) {
         VN_texture3DLoadFcurveAll(copy, from.solid);
-        takeFormulas(chapters::textures3D, vn_elementOf(from.solid), vn_elementOf(copy));
+        copyFormulas(chapters::textures3D, vn_elementOf(from.solid), vn_elementOf(copy));
     }
 }
 
@@ -231,8 +231,8 @@ static void shareSolid(const TextureOwner &from, const TextureOwner &to)
         vn_texture3Dlassociate(to.material, from.solid);
 }
 
-static void takeTextures(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, Choice pictures,
-                         Choice solid, bool fit)
+static void copyOrShareTextures(const TextureOwner &from, const TextureOwner &to, __VN_Model *model,
+                                Choice pictures, Choice solid, bool fit)
 {
     if (pictures.copies)
         copyPictures(from, to, model, pictures.animates, fit);
@@ -247,10 +247,10 @@ static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN
 {
     const VN_DuplicSettings &options = VN_glbDuplic;
     if (from != to)
-        takeTextures(TextureOwner(from), TextureOwner(to), model,
-                     {force || options.txt2dLclDup, force || options.txt2dLclAnim},
-                     {force || options.txt3dLclDup, force || options.txt3dLclAnim, options.txt3dLclShr != 0},
-                     fit);
+        copyOrShareTextures(
+            TextureOwner(from), TextureOwner(to), model,
+            {force || options.txt2dLclDup, force || options.txt2dLclAnim},
+            {force || options.txt3dLclDup, force || options.txt3dLclAnim, options.txt3dLclShr != 0}, fit);
 }
 
 static bool hasTextures(const __VN_Model *model)
@@ -272,10 +272,10 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     if (force || source->nbMtrl > 0) // else the copy still shows what it inherits, or its master's material
         vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
-    takeTextures(TextureOwner(source), TextureOwner(target), target,
-                 {force || options.txt2dGlbDup, force || options.txt2dGlbAnim},
-                 {force || options.txt3dGlbDup, force || options.txt3dGlbAnim, options.txt3dGlbShr != 0},
-                 fit);
+    copyOrShareTextures(
+        TextureOwner(source), TextureOwner(target), target,
+        {force || options.txt2dGlbDup, force || options.txt2dGlbAnim},
+        {force || options.txt3dGlbDup, force || options.txt3dGlbAnim, options.txt3dGlbShr != 0}, fit);
 
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
     if (from && to && force)
@@ -296,7 +296,7 @@ __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, vn_Co
     VN_copyT2DShader(copy, source->shader);
     if (extent == VN_WITH_ANIMATION) {
         VN_texture2DLoadFcurveAll(copy, source);
-        takeFormulas(chapters::textures2D, vn_elementOf(source), vn_elementOf(copy));
+        copyFormulas(chapters::textures2D, vn_elementOf(source), vn_elementOf(copy));
     }
     return copy;
 }
@@ -311,7 +311,7 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, vn_CopyExtent exte
     VN_copyT3DShader(copy, source->udf);
     if (extent == VN_WITH_ANIMATION) {
         VN_texture3DLoadFcurveAll(copy, source);
-        takeFormulas(chapters::textures3D, vn_elementOf(source), vn_elementOf(copy));
+        copyFormulas(chapters::textures3D, vn_elementOf(source), vn_elementOf(copy));
     }
     return copy;
 }
@@ -325,7 +325,7 @@ __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Mod
 
     if (extent == VN_WITH_ANIMATION) {
         vn_materialLoadFcurves(copy, source);
-        takeFormulas(chapters::materials, vn_elementOf(source), vn_elementOf(copy));
+        copyFormulas(chapters::materials, vn_elementOf(source), vn_elementOf(copy));
     }
     vn_schemPlaceCopiedElem(vn_elementOf(owner), vn_elementOf(model), vn_elementOf(source),
                             vn_elementOf(copy));

@@ -149,7 +149,10 @@ light *VN_lightCopy(light *source)
     VN_matrixCopy(source->areaMatrix, copy->areaMatrix);
 
     vn_userDataTransfer(source->userData, &copy->userData);
-    if (source->type == VN_LIGHT_SUN && source->sun && !(copy->sun = copySun(source->sun))) {
+    const bool hasSun = source->type == VN_LIGHT_SUN && source->sun;
+    if (hasSun)
+        copy->sun = copySun(source->sun);
+    if (hasSun && !copy->sun) {
         VN_lightDispose(copy);
         return nullptr;
     }

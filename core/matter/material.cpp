@@ -64,7 +64,7 @@ __VN_Material *VN_materialAllocate()
 // Copies
 
 // Gives the destination's element a free name that is derived from the source's.
-static void takeFreeName(const __VN_Material *source, __VN_Material *destination)
+static void setFreeName(const __VN_Material *source, __VN_Material *destination)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(destination);
@@ -97,7 +97,7 @@ void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int 
 
     memcpy(destination->name, source->name, sizeof source->name);
     if (rename)
-        takeFreeName(source, destination);
+        setFreeName(source, destination);
 
     vn_materialTakeLook(source, destination);
 

@@ -61,7 +61,7 @@ void vn_keepProjections(__VN_Model *copy, __VN_Model *source);
 // From now on a projected picture lies by the texture coordinates of the edited mesh, in the same place as before, and
 // keeps its window, repeats and their keys. Other models follow if they can, else they get a copy of the former
 // picture. On an edited surface the picture lies by u and v
-void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited);
+void vn_useTextureCoordinates(__VN_LclMap *picture, __VN_Model *edited);
 
 // A projection round the model is periodic, and texture coordinates aren't. So copies of the picture lie side by side:
 // one more behind the seam, and further ones if a curve moves the picture

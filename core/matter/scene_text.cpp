@@ -60,12 +60,12 @@ static bool isStopped()
 static bool writeAll(const char *bytes, size_t size)
 {
     while (size > 0) {
-        int done = 0;
+        int nbWritten = 0;
         const int batchSize = int(std::min<size_t>(size, 1 << 20));
-        if (VN_pipeioWrite(vn_miText.outputFd, bytes, batchSize, &done) != 0)
+        if (VN_pipeioWrite(vn_miText.outputFd, bytes, batchSize, &nbWritten) != 0)
             return false;
-        bytes += done;
-        size -= size_t(done);
+        bytes += nbWritten;
+        size -= size_t(nbWritten);
         if (isStopped())
             return false;
     }
@@ -139,15 +139,15 @@ static std::string formatted(const char *format, va_list arguments)
 {
     const PlainNumbers plain;
     char text[1024];
-    va_list again;
-    va_copy(again, arguments);
+    va_list argumentsAgain;
+    va_copy(argumentsAgain, arguments);
     const int length = vsnprintf(text, sizeof text, format, arguments);
     std::string result(text, size_t(std::clamp(length, 0, int(sizeof text) - 1)));
     if (length >= int(sizeof text)) {
         result.resize(size_t(length));
-        vsnprintf(result.data(), size_t(length) + 1, format, again);
+        vsnprintf(result.data(), size_t(length) + 1, format, argumentsAgain);
     }
-    va_end(again);
+    va_end(argumentsAgain);
     return result;
 }
 

@@ -44,9 +44,9 @@ class Tracer
     };
 
     bool isIn(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
-    size_t at(int x, int y) const { return size_t(y) * size_t(width) + size_t(x); }
-    bool isInside(int x, int y) const { return isIn(x, y) && inside[at(x, y)]; }
-    bool isMarked(int x, int y) const { return isIn(x, y) && marks[at(x, y)]; }
+    size_t indexOf(int x, int y) const { return size_t(y) * size_t(width) + size_t(x); }
+    bool isInside(int x, int y) const { return isIn(x, y) && inside[indexOf(x, y)]; }
+    bool isMarked(int x, int y) const { return isIn(x, y) && marks[indexOf(x, y)]; }
 
     // Marks pixels of the area that have a neighbour outside. In inner corners it also marks the pixel between two such
     // pixels, so that the outline doesn't cut the corner.
@@ -55,17 +55,17 @@ class Tracer
         marks.assign(inside.size(), false);
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
-                if (inside[at(x, y)]) {
+                if (inside[indexOf(x, y)]) {
                     if (!isInside(x - 1, y) || !isInside(x + 1, y) || !isInside(x, y - 1) ||
                         !isInside(x, y + 1))
-                        marks[at(x, y)] = true;
+                        marks[indexOf(x, y)] = true;
                     continue;
                 }
                 for (const int dx : {-1, 1})
                     for (const int dy : {-1, 1})
                         if (isInside(x + dx, y) && isInside(x, y + dy) && isInside(x + dx, y + dy) &&
                             isInside(x + dx, y - dy) && isInside(x - dx, y + dy))
-                            marks[at(x + dx, y + dy)] = true;
+                            marks[indexOf(x + dx, y + dy)] = true;
             }
     }
 
@@ -77,7 +77,7 @@ class Tracer
         std::vector<VN_Vector> points;
         int direction = 4;
         for (;;) {
-            marks[at(pixel.x, pixel.y)] = false;
+            marks[indexOf(pixel.x, pixel.y)] = false;
             points.push_back({float(pixel.x), float(-pixel.y), 0});
             // Goes straight on if possible, else takes the smallest turn to the right, then to the left
             bool isFound = false;
@@ -104,9 +104,9 @@ class Tracer
     // Moves to the nearest marked pixel, searching in growing squares
     bool jump(Pixel *pixel, int gap) const
     {
-        for (int far = 2; far <= gap; ++far)
-            for (int dy = -far; dy <= far; ++dy)
-                for (int dx = -far; dx <= far; dx += abs(dy) == far ? 1 : 2 * far)
+        for (int distance = 2; distance <= gap; ++distance)
+            for (int dy = -distance; dy <= distance; ++dy)
+                for (int dx = -distance; dx <= distance; dx += abs(dy) == distance ? 1 : 2 * distance)
                     if (isMarked(pixel->x + dx, pixel->y + dy)) {
                         *pixel = {pixel->x + dx, pixel->y + dy};
                         return true;

@@ -29,12 +29,14 @@ struct Size {
 // The longer side becomes 75 pixels. The shorter side of a very thin picture becomes 0.
 Size iconSize(int width, int height)
 {
-    constexpr int most = 75;
-    if (std::max(width, height) <= most)
+    constexpr int maxSide = 75;
+    if (std::max(width, height) <= maxSide)
         return {width, height};
 
-    const auto otherSide = [](int shorter, int longer) { return int(float(shorter) / float(longer) * most); };
-    return width > height ? Size{most, otherSide(height, width)} : Size{otherSide(width, height), most};
+    const auto otherSide = [](int shorter, int longer) {
+        return int(float(shorter) / float(longer) * maxSide);
+    };
+    return width > height ? Size{maxSide, otherSide(height, width)} : Size{otherSide(width, height), maxSide};
 }
 
 // The source pixel, of `size` pixels, for a place in the icon
@@ -61,9 +63,11 @@ NewPicture makePicture(const VN_Picture &header)
     *made = header;
     made->red = made->green = made->blue = made->alpha = nullptr;
     const size_t pixels = size_t(header.width) * size_t(header.height);
-    for (uint8_t **plane : {&made->red, &made->green, &made->blue, &made->alpha})
-        if (!(*plane = static_cast<uint8_t *>(VN_calloc(std::max<size_t>(pixels, 1), 1))))
+    for (uint8_t **plane : {&made->red, &made->green, &made->blue, &made->alpha}) {
+        *plane = static_cast<uint8_t *>(VN_calloc(std::max<size_t>(pixels, 1), 1));
+        if (!*plane)
             return nullptr;
+    }
     return made;
 }
 

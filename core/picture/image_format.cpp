@@ -187,8 +187,8 @@ static bool spoolStandardInput()
         return false;
 
     char block[65536];
-    while (const size_t got = fread(block, 1, sizeof block, stdin))
-        if (fwrite(block, 1, got, spool) != got)
+    while (const size_t nbRead = fread(block, 1, sizeof block, stdin))
+        if (fwrite(block, 1, nbRead, spool) != nbRead)
             break;
     const bool isWhole =
         !ferror(stdin) && fflush(spool) == 0 && !ferror(spool) && dup2(fileno(spool), STDIN_FILENO) >= 0;
@@ -203,19 +203,19 @@ static size_t peek(const char *fileName, uint8_t *header)
 {
     if (strcmp(fileName, "-") != 0) {
         FILE *file = vn_openToRead(fileName);
-        const size_t got = file ? fread(header, 1, headerSize, file) : 0;
+        const size_t nbRead = file ? fread(header, 1, headerSize, file) : 0;
         if (file)
             fclose(file);
-        return got;
+        return nbRead;
     }
 
     if (ftello(stdin) < 0 && !spoolStandardInput())
         return 0;
     const off_t start = ftello(stdin);
-    const size_t got = fread(header, 1, headerSize, stdin);
+    const size_t nbRead = fread(header, 1, headerSize, stdin);
     fseeko(stdin, start, SEEK_SET);
 
-    return got;
+    return nbRead;
 }
 
 VN_ImageFileFormat *VN_ImageFileFormat::whichFormat(const char *fileName, const char *name)

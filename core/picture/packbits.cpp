@@ -20,18 +20,18 @@ int64_t vn_packBit(uint8_t **output, const uint8_t *input, int64_t count)
     // Two equal neighbours always begin a run.
     const auto pairAt = [=](int64_t i) { return i + 1 < count && input[i] == input[i + 1]; };
     uint8_t *to = *output;
-    for (int64_t at = 0, n; at < count; at += n) {
-        n = 1;
-        if (pairAt(at)) {
-            while (n < 128 && at + n < count && input[at + n] == input[at])
-                ++n;
-            *to++ = uint8_t(1 - n);
-            *to++ = input[at];
+    for (int64_t position = 0, length; position < count; position += length) {
+        length = 1;
+        if (pairAt(position)) {
+            while (length < 128 && position + length < count && input[position + length] == input[position])
+                ++length;
+            *to++ = uint8_t(1 - length);
+            *to++ = input[position];
         } else {
-            while (n < 128 && at + n < count && !pairAt(at + n))
-                ++n;
-            *to++ = uint8_t(n - 1);
-            to = std::copy_n(input + at, n, to);
+            while (length < 128 && position + length < count && !pairAt(position + length))
+                ++length;
+            *to++ = uint8_t(length - 1);
+            to = std::copy_n(input + position, length, to);
         }
     }
 

@@ -105,7 +105,7 @@ bool vn_readPalette(const std::string &path, vn_Palette *palette)
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     int columns, rows;
     if (!file || fscanf(file.get(), "%d %d%*[^\n]", &columns, &rows) < 2 || columns < 1 || rows < 1 ||
-        columns > vn_mostPaletteEntries / rows)
+        columns > vn_maxPaletteEntries / rows)
         return false;
     for (int line = 0; line < 5; ++line) // settings of viewers, not needed here
         for (int c; (c = getc(file.get())) != '\n' && c != EOF;) {

@@ -31,7 +31,7 @@ struct vn_Palette {
     uint32_t shown(int entry) const; // colour in 8 bits per channel, red lowest
     int selectedCount() const;
 };
-constexpr int vn_mostPaletteEntries = 65536;
+constexpr int vn_maxPaletteEntries = 65536;
 
 // Converts a channel value to another number of bits, rounded
 constexpr int vn_rescaled(int value, int fromBits, int toBits)

@@ -88,13 +88,13 @@ class Taps
     int firstOf(int pixel) const { return pixels[size_t(pixel)].first; }
     int lastOf(int pixel) const { return firstOf(pixel) + pixels[size_t(pixel)].count - 1; }
 
-    // Calls take(old pixel, weight) for each old pixel that contributes to a new one
-    template <class Take>
-    void each(int pixel, Take take) const
+    // Calls visit(old pixel, weight) for each old pixel that contributes to a new one
+    template <class Visit>
+    void forEachSource(int pixel, Visit visit) const
     {
-        const Pixel &one = pixels[size_t(pixel)];
-        for (int i = 0; i < one.count; ++i)
-            take(one.first + i, weights[one.start + size_t(i)]);
+        const Pixel &sources = pixels[size_t(pixel)];
+        for (int i = 0; i < sources.count; ++i)
+            visit(sources.first + i, weights[sources.start + size_t(i)]);
     }
 
   private:
@@ -147,14 +147,14 @@ static bool resample(VN_Picture *picture, int width, int height, const Taps &acr
             for (int64_t y = top; y <= bottom; ++y)
                 for (int x = 0; x < width; ++x) {
                     float sum = 0;
-                    across.each(x, [&](int pixel, float fraction) {
+                    across.forEachSource(x, [&](int pixel, float fraction) {
                         sum += fraction * from[y * formerWidth + pixel];
                     });
                     wide.push_back(sum);
                 }
             for (int64_t y = first; y < end; ++y) {
                 row.assign(size_t(width), 0.5f);
-                down.each(int(y), [&](int pixel, float fraction) {
+                down.forEachSource(int(y), [&](int pixel, float fraction) {
                     const float *taken = &wide[size_t(pixel - top) * size_t(width)];
                     for (int x = 0; x < width; ++x)
                         row[size_t(x)] += fraction * taken[x];

@@ -21,10 +21,12 @@ inline vn_Planes vn_newPlanes(const VN_Picture &like, int width, int height)
     if (width < 1 || height < 1 || width > INT16_MAX || height > INT16_MAX)
         return made;
     for (size_t i = 0; i < made.size(); ++i)
-        if (like.*vn_pictureChannels[i] &&
-            !(made[i] = static_cast<uint8_t *>(VN_malloc(size_t(width) * size_t(height))))) {
-            std::for_each(made.begin(), made.end(), free);
-            return {};
+        if (like.*vn_pictureChannels[i]) {
+            made[i] = static_cast<uint8_t *>(VN_malloc(size_t(width) * size_t(height)));
+            if (!made[i]) {
+                std::for_each(made.begin(), made.end(), free);
+                return {};
+            }
         }
     return made;
 }

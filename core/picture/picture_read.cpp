@@ -37,11 +37,11 @@ static void advance(int n, int count, uint8_t **channels)
 
 int vn_channelReadRaw(FILE *file, int width, int count, uint8_t **channels)
 {
-    constexpr int most = 1024; // pixels at a time
-    uint8_t pixels[most * 4];
+    constexpr int maxPixels = 1024; // pixels at a time
+    uint8_t pixels[maxPixels * 4];
 
     for (int left = width; left > 0;) {
-        const int n = std::min(left, most);
+        const int n = std::min(left, maxPixels);
         if (fread_unlocked(pixels, count, n, file) != size_t(n))
             return 0;
         spread(pixels, n, count, channels);

@@ -13,32 +13,32 @@ namespace
 class ChunkBytes
 {
   public:
-    static constexpr int most = 3 + 128 * 3; // largest size of a chunk in bytes
+    static constexpr int maxChunkSize = 3 + 128 * 3; // largest size of a chunk in bytes
 
     explicit ChunkBytes(FILE *stream) : file(stream) {}
 
     // The next chunk. At the end of the file it may be incomplete: left() returns the number of bytes.
     const uint8_t *next()
     {
-        if (end - at < most)
+        if (end - position < maxChunkSize)
             fill();
-        return bytes + at;
+        return bytes + position;
     }
-    int left() const { return end - at; }
-    void skip(int count) { at += count; }
+    int left() const { return end - position; }
+    void skip(int count) { position += count; }
 
   private:
     void fill()
     {
-        memmove(bytes, bytes + at, end - at);
-        end -= at;
-        at = 0;
+        memmove(bytes, bytes + position, end - position);
+        end -= position;
+        position = 0;
         end += int(fread_unlocked(bytes + end, 1, size - end, file));
     }
 
     static constexpr int size = 1 << 16;
     FILE *file;
-    int at = 0, end = 0;
+    int position = 0, end = 0;
     uint8_t bytes[size + 1] = {}; // Colours reads one byte beyond a pixel
 };
 

@@ -25,9 +25,9 @@ class ChunkWriter
 
     // Adds a chunk of `length` pixels, of which `pixels` are stored: one for a run, else all.
     template <int count>
-    void put(int length, bool isRun, const uint8_t *const *channels, int at, int pixels)
+    void put(int length, bool isRun, const uint8_t *const *channels, int start, int pixels)
     {
-        if (used > sizeof bytes - most)
+        if (used > sizeof bytes - maxChunkSize)
             flush();
 
         uint8_t *to = bytes + used;
@@ -40,7 +40,7 @@ class ChunkWriter
             *to++ = uint8_t(length >> 8);
             *to++ = uint8_t(length);
         }
-        for (int i = at; i < at + pixels; ++i)
+        for (int i = start; i < start + pixels; ++i)
             for (int k = 0; k < count; ++k)
                 *to++ = channels[k][i];
         used = to - bytes;
@@ -54,7 +54,7 @@ class ChunkWriter
     }
 
   private:
-    static constexpr size_t most = 3 + 128 * 4; // largest size of a chunk in bytes
+    static constexpr size_t maxChunkSize = 3 + 128 * 4; // largest size of a chunk in bytes
     FILE *file;
     size_t used = 0;
     bool isGood = true;
@@ -62,10 +62,10 @@ class ChunkWriter
 };
 
 template <int count>
-bool sameAsNext(const uint8_t *const *channels, int at)
+bool sameAsNext(const uint8_t *const *channels, int pixel)
 {
     for (int k = 0; k < count; ++k)
-        if (channels[k][at] != channels[k][at + 1])
+        if (channels[k][pixel] != channels[k][pixel + 1])
             return false;
 
     return true;
@@ -76,20 +76,21 @@ template <int count>
 bool writeMixed(FILE *file, int width, const uint8_t *const *channels)
 {
     ChunkWriter out(file);
-    for (int at = 0, n; at < width; at += n) {
-        n = 1;
-        if (at + 1 < width && sameAsNext<count>(channels, at)) {
-            while (n < UINT16_MAX && at + n < width && sameAsNext<count>(channels, at + n - 1))
-                ++n;
-            out.put<count>(n, /*isRun=*/true, channels, at, /*pixels=*/1);
+    for (int start = 0, length; start < width; start += length) {
+        length = 1;
+        if (start + 1 < width && sameAsNext<count>(channels, start)) {
+            while (length < UINT16_MAX && start + length < width &&
+                   sameAsNext<count>(channels, start + length - 1))
+                ++length;
+            out.put<count>(length, /*isRun=*/true, channels, start, /*pixels=*/1);
             continue;
         }
 
         // A chunk includes its 128th pixel even if the next one is equal.
-        while (n < 128 && at + n < width &&
-               (n == 127 || at + n + 1 == width || !sameAsNext<count>(channels, at + n)))
-            ++n;
-        out.put<count>(n, /*isRun=*/false, channels, at, n);
+        while (length < 128 && start + length < width &&
+               (length == 127 || start + length + 1 == width || !sameAsNext<count>(channels, start + length)))
+            ++length;
+        out.put<count>(length, /*isRun=*/false, channels, start, length);
     }
 
     return out.flush();

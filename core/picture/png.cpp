@@ -98,17 +98,17 @@ static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllC
     static_assert(std::endian::native == std::endian::little, "red is the first byte of a pixel");
     const auto *bytes = reinterpret_cast<const uint8_t *>(pixels);
     const size_t stride = static_cast<size_t>(width) * 4 + 1;
-    const int most = std::max(static_cast<int>((1 << 19) / stride), 1);
+    const int rowsPerBlock = std::max(static_cast<int>((1 << 19) / stride), 1);
 
     struct Block {
         Bytes packed;
         uint32_t sum = 0;
         size_t size = 0;
     };
-    std::vector<Block> blocks(static_cast<size_t>((height - 1) / most + 1));
+    std::vector<Block> blocks(static_cast<size_t>((height - 1) / rowsPerBlock + 1));
     const auto pack = [&](int64_t first, int64_t last) {
         const auto count = static_cast<int>(last - first);
-        Block &block = blocks[static_cast<size_t>(first / most)];
+        Block &block = blocks[static_cast<size_t>(first / rowsPerBlock)];
         block.size = stride * static_cast<size_t>(count);
         Bytes rows(block.size);
         for (int i = 0; i < count; i++)
@@ -117,9 +117,9 @@ static Bytes compress(int width, int height, const uint32_t *pixels, bool onAllC
         block.packed = deflate(rows, last == height);
     };
     if (onAllCores)
-        VN_parallelFor(height, most, pack);
-    for (int first = 0; first < height && !onAllCores; first += most)
-        pack(first, std::min(first + most, height));
+        VN_parallelFor(height, rowsPerBlock, pack);
+    for (int first = 0; first < height && !onAllCores; first += rowsPerBlock)
+        pack(first, std::min(first + rowsPerBlock, height));
 
     Bytes packed = {0x78, 1}; // header of a zlib stream: deflate, fastest compression
     uint32_t sum = 1;

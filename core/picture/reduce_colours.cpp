@@ -280,14 +280,14 @@ class Dithering
         return colour;
     }
 
-    void spread(const vn_Channels &wanted, const vn_Channels &got, int x, int direction, size_t nbChannels)
+    void spread(const vn_Channels &wanted, const vn_Channels &shown, int x, int direction, size_t nbChannels)
     {
-        const auto at = size_t(x) + 1, ahead = at + size_t(direction), behind = at - size_t(direction);
+        const auto here = size_t(x) + 1, ahead = here + size_t(direction), behind = here - size_t(direction);
         for (size_t c = 0; c < nbChannels; ++c) {
-            const int error = (wanted[c] - got[c]) * step;
+            const int error = (wanted[c] - shown[c]) * step;
             now[ahead][c] += error * 7 / 16;
             next[behind][c] += error * 3 / 16;
-            next[at][c] += error * 5 / 16;
+            next[here][c] += error * 5 / 16;
             next[ahead][c] += error / 16;
         }
     }

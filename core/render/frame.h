@@ -31,7 +31,7 @@ void VN_camera();       // matrices of the render camera; vn_fatal if it has no 
 void VN_materials();    // the fields of all materials that the renderer computes
 void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
-// Makes a table with that many entries from `amount`, in the frame's arena
+// Makes a table of `count` entries from jitter->amount, in the frame's arena
 void vn_initJitter(int count, VN_Jitter *jitter);
 
 // Computes render fields and shadow maps of the lights. Maps are renders, so VN_database is saved and restored

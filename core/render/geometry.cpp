@@ -212,6 +212,7 @@ static VN_Vector lastingScale(__VN_Model *model)
     return scale;
 }
 
+// The area of the model's surface, in steps that grow with it: the upper half of the number's bits
 static uint16_t sizeOf(const __VN_Model *model, const VN_Vector &scale)
 {
     const int32_t step = model->nbRenTri / 16384 + 1; // a sample is enough for large models
@@ -337,7 +338,7 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
     VN_database.traced = run;
 }
 
-// ---- Filing
+// ---- Binning
 
 // If triangles are equally near, the first one is seen. They are binned model by model, and within a model the cut ones
 // come first.
@@ -451,7 +452,7 @@ static bool collectSeen(__VN_Model *model)
     if (!outOfSight.has(model)) {
         const VN_RenderStats before = VN_stats;
         collect(model);
-        if (!outOfSight.hasMade(model))
+        if (!outOfSight.hasTriangulated(model))
             return model->nbRenTri > 0;
         VN_stats = before;
         if (collected)

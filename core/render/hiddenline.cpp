@@ -135,10 +135,10 @@ bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *li
         return false;
 
     const VN_KeepThreads threads;
-    vn_LineView look(view, *camera);
-    vn_LineScene scene = makeScene(&look.camera, allEdges);
+    vn_LineView lineView(view, *camera);
+    vn_LineScene scene = makeScene(&lineView.camera, allEdges);
     const bool isWhole = addModels(&scene);
     if (isWhole)
-        *linesInSight = {look.half, vn_findVisibleLines(&scene), !scene.edges.empty()};
+        *linesInSight = {lineView.half, vn_findVisibleLines(&scene), !scene.edges.empty()};
     return isWhole;
 }

@@ -17,7 +17,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-static constexpr uint8_t floats = 0x20; // monochrome
+static constexpr uint8_t floatCoordinates = 0x20; // monochrome
 
 // ---- Writing
 
@@ -49,7 +49,7 @@ class LineWriter
         VN_headerBinaryWrite(stream, nullptr);
         BinaryWriter out{stream};
         out.write<uint32_t>(VN_LINE_ID);
-        for (const uint8_t byte : {uint8_t(32), floats, uint8_t(0), uint8_t(0)})
+        for (const uint8_t byte : {uint8_t(32), floatCoordinates, uint8_t(0), uint8_t(0)})
             out.write<uint8_t>(byte);
         for (const float bound : {-half.x, half.x, -half.y, half.y})
             out.write<float>(bound);
@@ -67,9 +67,9 @@ class LineWriter
     {
         if (isAtPen(to))
             return;
-        if (count == most) {
+        if (count == maxSegments) {
             flush();
-            points[0] = points[most];
+            points[0] = points[maxSegments];
         }
         points[++count] = to;
     }
@@ -90,7 +90,7 @@ class LineWriter
     bool isOpen() const { return stream; }
 
   private:
-    static constexpr int most = 255; // segments in a record
+    static constexpr int maxSegments = 255; // in a record
 
     static bool isNear(float value, float stored)
     {
@@ -114,7 +114,8 @@ class LineWriter
     std::string path;
     std::unique_ptr<NewFile> target; // null for standard output
     FILE *stream = nullptr;
-    VN_Fcoor2D points[most + 1] = {}; // of the current polyline; the last one is the position of the pen
+    VN_Fcoor2D points[maxSegments + 1] =
+        {};                           // of the current polyline; the last one is the position of the pen
     int count = 0;                    // number of its segments
 };
 } // namespace
@@ -174,7 +175,7 @@ static bool readHeader(BinaryReader &in, const char *name, vn_LineDrawing *drawi
         return refuse("This is not a LINE file!\n");
     if (!in.ended && bits != 32)
         return refuse("Only 32 bit wide data is supported for now.\n");
-    if (!in.ended && type != floats)
+    if (!in.ended && type != floatCoordinates)
         return refuse("Only the float data type is supported at the moment.\n");
 
     in.skip(sizeof(VN_LineChunk::reserved));

@@ -69,10 +69,10 @@ struct vn_LineDrawing {
     template <class Apply>
     void eachPolyline(Apply apply) const
     {
-        const VN_Fcoor2D *at = points.data();
+        const VN_Fcoor2D *polyline = points.data();
         for (const int count : segments) {
-            apply(at, count + 1);
-            at += count + 1;
+            apply(polyline, count + 1);
+            polyline += count + 1;
         }
     }
 };

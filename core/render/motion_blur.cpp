@@ -173,7 +173,7 @@ class Movement
 
     float largest = 0;    // largest movement on the picture, in pixels
     float largestOwn = 0; // the same, of models that move themselves, not only the camera
-    bool isOfAll = false; // the camera moves
+    bool isEverythingMoving = false; // the camera moves
     int64_t effort = 0;   // cost of preparing a moment, in triangles that keep their shape
 
   private:
@@ -234,9 +234,10 @@ class Movement
     static float mirroringOf(const __VN_Model &model)
     {
         float most = 0;
-        for (const tn *each = model.renTri; VN_ren.doreflct && each < model.renTri + model.nbRenTri; ++each)
-            if (each->renderFlags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION))
-                most = std::max(most, each->material->reflect);
+        for (const tn *triangle = model.renTri; VN_ren.doreflct && triangle < model.renTri + model.nbRenTri;
+             ++triangle)
+            if (triangle->renderFlags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION))
+                most = std::max(most, triangle->material->reflect);
         return most;
     }
 
@@ -289,7 +290,7 @@ class Movement
         for (const auto &matrix : {VN_database.viewMatrix, VN_database.projMatrix})
             now.insert(now.end(), &matrix[0][0], &matrix[0][0] + 16);
         const auto isSame = [](float a, float b) { return fabsf(a - b) <= 1e-5f * std::max(fabsf(a), 1.0f); };
-        isOfAll |= !view.empty() && !std::equal(now.begin(), now.end(), view.begin(), isSame);
+        isEverythingMoving |= !view.empty() && !std::equal(now.begin(), now.end(), view.begin(), isSame);
         hasViewMoved = now != view;
         view = std::move(now);
     }
@@ -331,9 +332,9 @@ class Movement
         constexpr float subdivisionSize = 8; // of a subdivision, in samples
         VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -1 * low;
         for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex) {
-            const VN_Vector at = {vertex->screen.x, vertex->screen.y, vertex->camPosition.z};
-            low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-            high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+            const VN_Vector point = {vertex->screen.x, vertex->screen.y, vertex->camPosition.z};
+            low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
+            high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
         }
         if (!isBefore(high)) // the model is behind the camera, or reaches there
             return isBefore(low) ? most : 1;
@@ -359,15 +360,15 @@ class Movement
                 for (int k = 0; k <= subdivisions - i; ++k) {
                     const VN_Vector point =
                         from + a * (float(i) / float(subdivisions)) + b * (float(k) / float(subdivisions));
-                    VN_Pspoint at;
-                    VN_worldToPrsp1(&point, &at);
-                    points.push_back({at.x, at.y, point.z});
+                    VN_Pspoint position;
+                    VN_worldToPrsp1(&point, &position);
+                    points.push_back({position.x, position.y, point.z});
                 }
         }
         return points;
     }
 
-    static bool isBefore(const VN_Vector &at) { return at.z <= VN_database.nearZ; }
+    static bool isBefore(const VN_Vector &point) { return point.z <= VN_database.nearZ; }
 
     // Whether a movement crosses the picture, even if only a part of the picture is rendered
     static bool isSeen(const VN_Vector &from, const VN_Vector &to)
@@ -406,17 +407,19 @@ class Movement
         const float limits[] = {frame.winXMin, frame.winXMax, frame.winYMin, frame.winYMax};
         float box[] = {limits[1], limits[0], limits[3], limits[2]};
         for (const ScreenPoints *points : {&before, &now})
-            for (const VN_Vector &at : *points)
+            for (const VN_Vector &position : *points)
                 for (int i = 0; i < 4; i += 2) { // points behind the camera may project anywhere
-                    const float coordinate = i == 0 ? at.x : at.y;
-                    box[i] = std::min(box[i], isBefore(at) ? std::max(coordinate, limits[i]) : limits[i]);
-                    box[i + 1] = std::max(box[i + 1],
-                                          isBefore(at) ? std::min(coordinate, limits[i + 1]) : limits[i + 1]);
+                    const float coordinate = i == 0 ? position.x : position.y;
+                    box[i] =
+                        std::min(box[i], isBefore(position) ? std::max(coordinate, limits[i]) : limits[i]);
+                    box[i + 1] = std::max(box[i + 1], isBefore(position) ? std::min(coordinate, limits[i + 1])
+                                                                         : limits[i + 1]);
                 }
-        const float below = around + float(2 * frame.margin()); // positions have a margin that samples lack
+        const float lowMargin = around + float(2 * frame.margin()); // samples have no margin
         if (box[0] <= box[1] && box[2] <= box[3])
-            exposure.setMovement(std::max(box[0] - below, limits[0]), std::min(box[1] + around, limits[1]),
-                                 std::max(box[2] - below, limits[2]), std::min(box[3] + around, limits[3]));
+            exposure.setMovement(
+                std::max(box[0] - lowMargin, limits[0]), std::min(box[1] + around, limits[1]),
+                std::max(box[2] - lowMargin, limits[2]), std::min(box[3] + around, limits[3]));
     }
 
     vn_Exposure &exposure;
@@ -436,10 +439,11 @@ class Movement
 
 namespace
 {
-// The number of rounds; in each round, each sample is taken once: in the first ones everywhere, later only where the
-// picture varies. At each moment, one of `apart` x `apart` pixels gets a sample.
+// How many rounds there are. Each round takes each sample once: the first rounds everywhere, the
+// later ones only where the picture varies. At each moment, one of pixelDistance x pixelDistance
+// pixels gets a sample.
 struct Plan {
-    int first, more, apart = 1;
+    int firstRounds, laterRounds, pixelDistance = 1;
     float distance; // between two of the first moments, in pixels
 
     explicit Plan(const Movement &movement)
@@ -447,36 +451,38 @@ struct Plan {
         // Enough samples for each pixel to leave little grain; the user may choose more or fewer
         const float least = VN_ren.rwminmov;
         const int enough = std::clamp(int(80 / least), 8, 64);
-        const int sampling = VN_ren.sampling, each = sampling * sampling;
-        int rounds = (enough + each - 1) / each;
+        const int sampling = VN_ren.sampling, samplesPerPixel = sampling * sampling;
+        int rounds = (enough + samplesPerPixel - 1) / samplesPerPixel;
 
         // Preparing moments for slow movement may take about as long as sampling them, but not longer. Fast movement
         // needs all its moments
-        const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * each;
-        const bool isDear = rounds * each * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
-                            vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
+        const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * samplesPerPixel;
+        const bool isCostly =
+            rounds * samplesPerPixel * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
+            vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
         const bool isFast = 5 * movement.largest / least > float(enough);
-        if (isDear && !isFast)
+        if (isCostly && !isFast)
             rounds = (rounds + 1) / 2;
         // Out of focus, each pixel shows neighbours at moments of their own: with few samples, slow edges would look
         // frayed
-        if (isFast && !isDear && VN_database.camera.dofType != VN_DOF_NONE)
+        if (isFast && !isCostly && VN_database.camera.dofType != VN_DOF_NONE)
             rounds *= 2;
 
         // For fast movement, neighbouring pixels use different moments, so that thin objects don't leave rows of copies
         if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
-            apart = 2;
+            pixelDistance = 2;
 
         // An object that turns several times shows spokes, unless its moments are close together
         const float widest = least * std::max(0.002f * float(VN_ren.xres), 1.0f);
-        const float step = movement.largestOwn / float(rounds * each * apart * apart);
-        if (!isDear)
+        const float step =
+            movement.largestOwn / float(rounds * samplesPerPixel * pixelDistance * pixelDistance);
+        if (!isCostly)
             rounds *= int(std::clamp(ceilf(step / widest), 1.0f, 3.0f));
         if (isFast && sampling == 1) // with one sample a pixel, an odd number avoids spokes, too (expose)
             rounds |= 1;
-        first = sampling > 1 ? 1 : isFast ? 4 : 2;
-        more = rounds - first;
-        distance = movement.largest / float(first * each * apart * apart);
+        firstRounds = sampling > 1 ? 1 : isFast ? 4 : 2;
+        laterRounds = rounds - firstRounds;
+        distance = movement.largest / float(firstRounds * samplesPerPixel * pixelDistance * pixelDistance);
     }
 };
 
@@ -513,11 +519,12 @@ static std::vector<Pixel> spreadPixels(int side)
 // picture.
 static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 {
-    const int passes = 1 + plan.first + plan.more + 1, step = VN_ren.sampling * plan.apart;
+    const int passes = 1 + plan.firstRounds + plan.laterRounds + 1,
+              step = VN_ren.sampling * plan.pixelDistance;
 
     // The sharp picture can't be compared with the samples if its own lie elsewhere, or have a finer blur.
     const bool isSpread = VN_database.camera.dofType != VN_DOF_NONE;
-    if (!exposure.isOfAll && (VN_database.moment.divided > 1 || isSpread)) {
+    if (!exposure.isEverythingMoving && (VN_database.moment.divided > 1 || isSpread)) {
         const int side = isSpread ? step : int{VN_ren.sampling};
         for (int i = 0; i < side * side; ++i) {
             const vn_FrameMemory memory;
@@ -528,24 +535,25 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
     }
 
     const std::vector<Pixel> pixels = spreadPixels(step);
-    const int each = int(pixels.size()), count = each * passes;
-    int number = each;
+    const int nbPlaces = int(pixels.size()), count = nbPlaces * passes;
+    int number = nbPlaces;
     // The moments of each place are evenly spaced, and so are the first moments of all places together, however few
     // these are
-    const int rounds = plan.first + plan.more, nbFirst = each * plan.first;
+    const int rounds = plan.firstRounds + plan.laterRounds, nbFirst = nbPlaces * plan.firstRounds;
     const auto isOfFirst = [&](int i) {
-        const int start = i % each * std::max(rounds, nbFirst) / nbFirst;
-        return ((start + rounds - i / each) * plan.first + rounds / (2 * each)) % rounds < plan.first;
+        const int start = i % nbPlaces * std::max(rounds, nbFirst) / nbFirst;
+        return ((start + rounds - i / nbPlaces) * plan.firstRounds + rounds / (2 * nbPlaces)) % rounds <
+               plan.firstRounds;
     };
     // Fast objects may turn or swing several times: an odd number of steps leaves no spokes
-    const float spare = plan.apart > 1 ? 1 : 0;
+    const float spare = plan.pixelDistance > 1 ? 1 : 0;
     const auto exposeRounds = [&](bool isFirst) {
-        for (int i = 0; i < each * rounds; ++i) {
+        for (int i = 0; i < nbPlaces * rounds; ++i) {
             if (isOfFirst(i) != isFirst)
                 continue;
             const vn_FrameMemory memory;
-            const auto [column, row] = pixels[size_t(i % each)];
-            shutter.standAt((float(i) + 0.5f + spare / 2) / (float(each * rounds) + spare),
+            const auto [column, row] = pixels[size_t(i % nbPlaces)];
+            shutter.standAt((float(i) + 0.5f + spare / 2) / (float(nbPlaces * rounds) + spare),
                             {number++, count, step, column, row});
             exposure.add();
             if (VN_pictureProgress)
@@ -553,9 +561,9 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
         }
     };
     exposeRounds(true);
-    if (plan.more > 0 && exposure.goOnWhereItVaries(plan.distance))
+    if (plan.laterRounds > 0 && exposure.restrictToVaryingPixels(plan.distance))
         exposeRounds(false);
-    exposure.end(plan.first, plan.more);
+    exposure.end(plan.firstRounds, plan.laterRounds);
     return passes;
 }
 
@@ -575,7 +583,7 @@ std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
         const Movement movement(shutter, times, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
-        exposure->isOfAll = movement.isOfAll;
+        exposure->isEverythingMoving = movement.isEverythingMoving;
         passes = expose(shutter, Plan(movement), *exposure);
     }
     VN_database.moment = {passes - 1, passes};

@@ -84,7 +84,7 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 void vn_OutOfSight::begin()
 {
     if (!(VN_ren.rtflags & VN_TRACES_RAYS))
-        before = std::exchange(boxes, {});
+        boxesBefore = std::exchange(boxes, {});
 }
 
 bool vn_OutOfSight::has(const __VN_Model *model)
@@ -92,13 +92,13 @@ bool vn_OutOfSight::has(const __VN_Model *model)
     if (!mayGoWithout(model))
         return false;
     const uint64_t source = vn_renderSource(model);
-    if (const auto known = before.find(source); known != before.end())
+    if (const auto known = boxesBefore.find(source); known != boxesBefore.end())
         boxes.insert(*known);
     const auto box = boxes.find(source);
     return box != boxes.end() && isBeside(box->second, model);
 }
 
-bool vn_OutOfSight::hasMade(const __VN_Model *model)
+bool vn_OutOfSight::hasTriangulated(const __VN_Model *model)
 {
     if (!model->renSource || !mayGoWithout(model))
         return false;

@@ -21,8 +21,9 @@ class vn_OutOfSight
     bool has(const __VN_Model *model);
 
     // The same for a surface that has just been triangulated
-    bool hasMade(const __VN_Model *model);
+    bool hasTriangulated(const __VN_Model *model);
 
   private:
-    std::unordered_map<uint64_t, VN_Bound> boxes, before; // by vn_renderSource, in the surface's own space
+    // By vn_renderSource, in the surface's own space
+    std::unordered_map<uint64_t, VN_Bound> boxes, boxesBefore;
 };

@@ -226,14 +226,14 @@ __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
     return VN_elemdictGetElem(dict, chapters::materials, material->glId);
 }
 
-static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
+static bool hasRelated(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     return !vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[kind]).empty();
 }
 
 static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return has(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
+    return hasRelated(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
 }
 
 // Warns of pictures that lie by texture coordinates, which the inheriting model lacks
@@ -254,8 +254,8 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
 {
     elem->mtrlSource = -1;
     if (father) {
-        const bool hasPicture = has(dict, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
-        const bool hasSolid = has(dict, elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
+        const bool hasPicture = hasRelated(dict, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+        const bool hasSolid = hasRelated(dict, elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
         if (!hasMaterial(dict, elem) && hasMaterial(dict, father)) {
             if (!hasPicture && !hasSolid)
                 elem->mtrlSource = father->mtrlSource == -1 ? father->index : father->mtrlSource;
@@ -264,11 +264,11 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
                 warnOfUv(dict, material, VN_REL_LOCAL_TEXTURE2D, elem);
             VN_dictCopyMaterialRel(dict, father, elem);
         }
-        if (!hasPicture && has(dict, father, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D)) {
+        if (!hasPicture && hasRelated(dict, father, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D)) {
             warnOfUv(dict, father, VN_REL_GLOBAL_TEXTURE2D, elem);
             VN_dictCopyTexture2dRel(dict, father, elem);
         }
-        if (!hasSolid && has(dict, father, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D))
+        if (!hasSolid && hasRelated(dict, father, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D))
             VN_dictCopyTexture3dRel(dict, father, elem);
     }
     for (__VN_Elem *son : sons(dict, elem))
@@ -399,10 +399,10 @@ static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, 
 
 void vn_renderUpdateInstanceHiddenAndSelect(VN_ElemDict *scene, VN_ElemDict *render)
 {
-    const int nbOfScene = nbModels(scene);
+    const int nbSceneModels = nbModels(scene);
     forModels(render, [=](__VN_Elem *elem) {
         const __VN_Elem *instance = VN_instanceElem(elem->index, scene, render);
-        if ((elem->hierLevel != 0 && elem->index >= nbOfScene) || !instance)
+        if ((elem->hierLevel != 0 && elem->index >= nbSceneModels) || !instance)
             return;
         showParts(scene, render, elem, vn_modelOf(instance), {}, elem->dispState);
         VN_propagateSelectFlag(render, elem);

@@ -430,7 +430,7 @@ struct vn_StillPicture {
     bool isAs(int number, int first, const vn_PictureLine &sampled, int count);
     void forgetIfLarge();
 
-    bool hasChanged() const { return !goesOn || !changed.empty(); }
+    bool hasChanged() const { return !reusesLast || !changed.empty(); }
 
   private:
     Area changedArea();
@@ -445,7 +445,7 @@ struct vn_StillPicture {
     std::atomic<int> nbLines = 0;                             // number of lines that have been begun
 
     // The current frame
-    bool goesOn = false, isKept = false; // whether it reuses the last frame, and the next one can reuse it
+    bool reusesLast = false, isReusable = false; // whether the next frame can reuse this one
     bool isCompared = false;
     std::vector<__VN_Model *> models;
     std::vector<size_t> changed;
@@ -466,8 +466,8 @@ void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
     const uint64_t before = std::exchange(view, stateOfView());
     const bool isSameView = view && view == before && compared.size() == shown.size();
     isCompared = true;
-    goesOn = isSameView && isKept && nbLines == vn_renderedArea().height;
-    isKept = isSameView;
+    reusesLast = isSameView && isReusable && nbLines == vn_renderedArea().height;
+    isReusable = isSameView;
     nbLines = 0;
     models.assign(compared.begin(), compared.end());
     changed.clear();
@@ -524,22 +524,22 @@ Area vn_StillPicture::changedArea()
     for (const size_t i : changed)
         former.push_back(shown[i]);
     Area area;
-    for (const ShownModel &one : former)
-        area.add(areaOf(one.corners));
+    for (const ShownModel &changedModel : former)
+        area.add(areaOf(changedModel.corners));
 
     // If there are too many pairs, one box around all changed models replaces them.
-    if (constexpr size_t most = 1 << 14; former.size() * shown.size() > most) {
+    if (constexpr size_t maxPairs = 1 << 14; former.size() * shown.size() > maxPairs) {
         VN_Bound all = vn_emptyBound;
-        for (const ShownModel &one : former)
-            for (const VN_Vector &corner : one.corners)
+        for (const ShownModel &changedModel : former)
+            for (const VN_Vector &corner : changedModel.corners)
                 vn_include(&all, corner);
         VN_Vector corners[8];
         for (int i = 0; i < 8; ++i)
             corners[i] = vn_cornerOf(all, i);
         addShadows(corners, &area);
     } else {
-        for (const ShownModel &one : former)
-            addShadows(one.corners, &area);
+        for (const ShownModel &changedModel : former)
+            addShadows(changedModel.corners, &area);
     }
     return area;
 }
@@ -550,17 +550,17 @@ void vn_StillPicture::leaveOut()
     const vn_PictureArea rendered = vn_renderedArea();
     const Area picture = {rendered.left, rendered.right(), rendered.low, rendered.high()};
     sampled = everywhere;
-    isKept &= std::exchange(isCompared, false); // a frame that wasn't compared can't be reused
-    if (isKept) {
+    isReusable &= std::exchange(isCompared, false); // a frame that wasn't compared can't be reused
+    if (isReusable) {
         sampled = changedArea();
         sampled.cut(picture);
     }
     const Area seen = {frame.colMin, frame.colMax, frame.lineMin, frame.lineMax};
-    goesOn &= isKept && (changed.empty() || sampled.size() < seen.size());
+    reusesLast &= isReusable && (changed.empty() || sampled.size() < seen.size());
     const size_t size = widthOfLines() * size_t(rendered.height);
     colours.resize(4 * size);
     depths.resize(VN_ren.zinfo || vn_gathersPicture() ? size : 0);
-    if (goesOn && !samplesAll) {
+    if (reusesLast && !samplesAll) {
         // This includes background where a model has left
         frame.colMin = sampled.left;
         frame.colMax = sampled.right;
@@ -582,7 +582,7 @@ vn_PictureLine vn_StillPicture::line(int number)
 vn_PictureLine vn_StillPicture::begin(int number)
 {
     const vn_PictureLine own = line(number);
-    if (!goesOn || samplesAll) {
+    if (!reusesLast || samplesAll) {
         const VN_RGBAZO ground = vn_background();
         const float channels[4] = {ground.r, ground.g, ground.b, ground.a};
         for (int k = 0; k < 4; ++k)
@@ -596,7 +596,7 @@ vn_PictureLine vn_StillPicture::begin(int number)
 
 bool vn_StillPicture::isAs(int number, int first, const vn_PictureLine &row, int count)
 {
-    if (!goesOn)
+    if (!reusesLast)
         return true;
     const vn_PictureLine own = line(number);
     for (int i = 0; i < count; ++i) {
@@ -612,12 +612,12 @@ bool vn_StillPicture::isAs(int number, int first, const vn_PictureLine &row, int
 // Frees the pixels of very large pictures, which would take too much memory.
 void vn_StillPicture::forgetIfLarge()
 {
-    constexpr size_t most = 256 << 20;
-    if (colours.size() <= most)
+    constexpr size_t maxBytes = 256 << 20;
+    if (colours.size() <= maxBytes)
         return;
     colours = {};
     depths = {};
-    isKept = false;
+    isReusable = false;
 }
 
 // ---- The functions of the header

@@ -93,9 +93,9 @@ bool run(RenderDictionary *dictionary, const VN_RenControl &control, bool batch,
     parms.pictures = pictures;
 
     const BlurClamped clamped(batch);
-    const bool done = VN_mentalRunTracer(&parms, preview);
+    const bool isWhole = VN_mentalRunTracer(&parms, preview);
     VN_cleanupTranslator(&parms);
-    return done;
+    return isWhole;
 }
 
 // Decides whether a sequence goes through the tracer, or into a scene file: if there is no tracer, or the user wants a
@@ -151,12 +151,12 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
 int VN_sequenceRenderMental(int batch)
 {
     std::vector<vn_FinishedPicture> pictures;
-    const bool done = trace(batch, &pictures);
+    const bool isWhole = trace(batch, &pictures);
     vn_workOnPictureFiles(pictures);
-    for (const vn_FinishedPicture &each : pictures)
-        if (each.path.ends_with(".pic"))
-            vn_markRendered(each.path.c_str());
-    return done;
+    for (const vn_FinishedPicture &picture : pictures)
+        if (picture.path.ends_with(".pic"))
+            vn_markRendered(picture.path.c_str());
+    return isWhole;
 }
 
 // Settings for speed, not quality, and without files that would be left behind

@@ -84,9 +84,9 @@ VN_EIGHT_LANES void vn_triangleStandings(const tn *triangles, int count, int32_t
     const VN_Ints isEdgeOn = vn_absolute(plane.d) < 1e-6f * vn_smaller(sum, one);
 
     const auto marked = [](const VN_Ints &which, int32_t standing) { return which & standing; };
-    const VN_Ints all = marked(~isSomewhere, VN_STANDS_NOWHERE) |
-                        marked(isBeyond | (~isAcross & isBeside), VN_STANDS_OUTSIDE) |
-                        marked(isAcross, VN_STANDS_ACROSS) | marked(~hasSides, VN_STANDS_FLAT) |
-                        marked(plane.d >= 0.0f, VN_STANDS_AWAY) | marked(isEdgeOn, VN_STANDS_EDGE_ON);
-    memcpy(standings, &all, sizeof standings);
+    const VN_Ints bits = marked(~isSomewhere, VN_STANDS_NOWHERE) |
+                         marked(isBeyond | (~isAcross & isBeside), VN_STANDS_OUTSIDE) |
+                         marked(isAcross, VN_STANDS_ACROSS) | marked(~hasSides, VN_STANDS_FLAT) |
+                         marked(plane.d >= 0.0f, VN_STANDS_AWAY) | marked(isEdgeOn, VN_STANDS_EDGE_ON);
+    memcpy(standings, &bits, sizeof standings);
 }

@@ -25,9 +25,9 @@ static void placeVertex(VN_RVertex &vertex, const vn_VertexMatrices &matrices)
 // then warns of it
 VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_VertexMatrices &matrices)
 {
-    constexpr size_t placed = offsetof(VN_RVertex, camPosition); // `screen` and `camNormal` follow
+    constexpr size_t placedOffset = offsetof(VN_RVertex, camPosition); // `screen` and `camNormal` follow
     static_assert(offsetof(VN_RVertex, normal) == sizeof(VN_Vector) &&
-                  offsetof(VN_RVertex, camNormal) + sizeof(VN_Vector) == placed + sizeof(VN_Floats));
+                  offsetof(VN_RVertex, camNormal) + sizeof(VN_Vector) == placedOffset + sizeof(VN_Floats));
     VN_Floats lanes[8];
 #pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
@@ -62,16 +62,16 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
 #pragma GCC unroll 8
     for (int i = 0; i < 8; ++i)
         if (i < count)
-            memcpy(reinterpret_cast<char *>(vertices + i) + placed, &results[i], sizeof results[i]);
+            memcpy(reinterpret_cast<char *>(vertices + i) + placedOffset, &results[i], sizeof results[i]);
     return true;
 }
 
 void vn_placeVertices(VN_RVertex *vertices, int64_t count, const vn_VertexMatrices &matrices)
 {
     for (int64_t first = 0; first < count; first += 8) {
-        const int together = int(std::min<int64_t>(8, count - first));
-        if (!matrices.isSolid || !placeEight(vertices + first, together, matrices))
-            for (int i = 0; i < together; ++i)
+        const int nbInBatch = int(std::min<int64_t>(8, count - first));
+        if (!matrices.isSolid || !placeEight(vertices + first, nbInBatch, matrices))
+            for (int i = 0; i < nbInBatch; ++i)
                 placeVertex(vertices[first + i], matrices);
     }
 }

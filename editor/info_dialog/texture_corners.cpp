@@ -238,7 +238,7 @@ void DIALOGMeshUVTxtCoord(int global)
         if (texture->method == VN_T2D_UV)
             VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         else
-            vn_layByCorners(texture, model);
+            vn_useTextureCoordinates(texture, model);
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (const Corner &corner : corners) {
             VN_Node &node = mesh->polygons[corner.polygon].nodes[corner.node];

@@ -104,14 +104,14 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
     __VN_LclMap *texture = vn_texture2DOf(picked);
     std::vector<__VN_GrafNode *> changed;
     vn_forSelected([&](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
-        int isRemoved = 0;
+        int isChanged = 0;
         if (operation == VN_PICK_REMOVE)
-            isRemoved = model ? VN_texture2Dgdisassociate(model, texture, VN_REPORT_MISSING)
+            isChanged = model ? VN_texture2Dgdisassociate(model, texture, VN_REPORT_MISSING)
                               : VN_texture2Dldisassociate(material, texture, VN_REPORT_MISSING);
         else if (operation == VN_PICK_CURRENT)
-            isRemoved =
+            isChanged =
                 model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
-        if (isRemoved)
+        if (isChanged)
             changed.push_back(node);
     });
     if (!changed.empty()) {

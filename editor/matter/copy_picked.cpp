@@ -41,14 +41,14 @@ static void warn(const char *text)
 
 // Calls visit(models) for each group of models with the same current material.
 template <class Visit>
-static void eachSharing(std::vector<__VN_Model *> models, const Visit &visit)
+static void forGroupsWithSameMaterial(std::vector<__VN_Model *> models, const Visit &visit)
 {
     for (auto rest = models.begin(); rest != models.end();) {
         const auto first = rest;
-        rest =
-            std::stable_partition(first, models.end(), [own = vn_modelCurrentMaterial(*first)](auto *each) {
-                return vn_modelCurrentMaterial(each) == own;
-            });
+        rest = std::stable_partition(first, models.end(),
+                                     [material = vn_modelCurrentMaterial(*first)](const __VN_Model *model) {
+                                         return vn_modelCurrentMaterial(model) == material;
+                                     });
         visit(std::span<__VN_Model *const>(first, rest));
     }
 }
@@ -154,11 +154,11 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     vn_flashNodes({picked});
     std::erase(targets, source);
     int copies = 0;
-    eachSharing(targets, [&](std::span<__VN_Model *const> same) {
-        if (vn_modelCurrentMaterial(same[0]))
-            copies += replaceMaterial(source, same);
+    forGroupsWithSameMaterial(targets, [&](std::span<__VN_Model *const> group) {
+        if (vn_modelCurrentMaterial(group[0]))
+            copies += replaceMaterial(source, group);
         else
-            for (__VN_Model *model : same)
+            for (__VN_Model *model : group)
                 copies += addMaterial(source, model);
     });
     vn_tellEqualMaterials(copies);
@@ -170,10 +170,11 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 
 // ---- Textures ----
 
-// Calls give(source, target, withMaterial) for each selected model, after the user has picked the source. withMaterial
-// is true for only one of several models that share a material. give() returns false if the material wasn't changed.
-template <class Give>
-static void fromPicked(const Give &give)
+// Calls copy(source, target, withMaterial) for each selected model, after the user has picked the
+// source. withMaterial is true for only one of several models that share a material. copy() returns
+// false if the material wasn't changed.
+template <class Copy>
+static void fromPicked(const Copy &copy)
 {
     std::vector<__VN_Model *> models = vn_selectedForLooks();
     if (models.empty()) {
@@ -196,17 +197,17 @@ static void fromPicked(const Give &give)
         }
         vn_flashNodes({picked});
         std::erase(models, source);
-        eachSharing(models, [&](std::span<__VN_Model *const> same) {
+        forGroupsWithSameMaterial(models, [&](std::span<__VN_Model *const> group) {
             const __VN_Material *from = vn_modelCurrentMaterial(source);
-            __VN_Material *to = vn_modelCurrentMaterial(same[0]), *own = to;
+            __VN_Material *to = vn_modelCurrentMaterial(group[0]), *own = to;
             if (to && to != from && (hasTextures(from) || hasTextures(to)))
-                own = materialOfTheirOwn(same);
+                own = materialOfTheirOwn(group);
             bool isChanged = false;
-            for (__VN_Model *model : same)
-                isChanged |= give(source, model, !to || model == same[0]);
+            for (__VN_Model *model : group)
+                isChanged |= copy(source, model, !to || model == group[0]);
             if (own == to || isChanged)
                 return;
-            replaceCurrent(same, to);
+            replaceCurrent(group, to);
             VN_edDisposeMaterial(own, /*freeIt=*/1);
         });
         vn_checkScene();
@@ -256,8 +257,9 @@ static bool addEdited(__VN_Model *source, __VN_Model *target, bool ofMaterial)
     return isAny || edited;
 }
 
-// Adds the textures of the source to those of the target, and with `withMaterial` those of its current material to the
-// target's current one. Returns whether the material got any.
+// Adds the textures of the source to those of the target, and with `withMaterial` those of its
+// current material to the target's current one. Returns whether textures were added to the
+// material.
 static bool addTextures(__VN_Model *source, __VN_Model *target, bool withMaterial)
 {
     vn_materialEnsureDefault(target);

@@ -56,10 +56,10 @@ static void showNumber(__VN_Dialog *dialog, int item, int value)
 // Shows the switches. Without materials, there are no textures, reflections or shadows, so these are greyed.
 static void showSwitches(__VN_Dialog *dialog)
 {
-    for (const Switch &one : switches()) {
-        VN_setStateItem(dialog, one.item, *one.value);
-        if (one.item > MATERIALS && one.item < FIRST_RENDERER)
-            VN_setStateGhost(dialog, one.item, !VN_defaultControl.prv.dotxt);
+    for (const Switch &setting : switches()) {
+        VN_setStateItem(dialog, setting.item, *setting.value);
+        if (setting.item > MATERIALS && setting.item < FIRST_RENDERER)
+            VN_setStateGhost(dialog, setting.item, !VN_defaultControl.prv.dotxt);
     }
     VN_setStateItem(dialog, AUTOMATIC_HEIGHT, VN_defaultControl.resautoy);
     VN_setStateItem(dialog, OWN_HEIGHT, !VN_defaultControl.resautoy);
@@ -109,7 +109,7 @@ static void show(__VN_Dialog *dialog)
 {
     const VN_RenControl &control = VN_defaultControl;
     if (const VN_Camera *camera = VN_procData->camera) {
-        const int format = std::clamp(camera->pictureFormat, 0, 14);
+        const int format = std::clamp(camera->pictureFormat, 0, int{VN_FORMAT_CUSTOM_SIZE});
         char text[64];
         snprintf(text, sizeof text, "%s (%1.3f)", VN_fmtName[format], double(VN_fmtAspect[format]));
         VN_setItemTitle(dialog, FORMAT, text);
@@ -169,9 +169,9 @@ void vn_mtrPreviewSetupDialog()
         else
             vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, /*checkOrder=*/0);
 
-        for (const Switch &one : switches())
-            if (item == one.item)
-                *one.value = !*one.value;
+        for (const Switch &setting : switches())
+            if (item == setting.item)
+                *setting.value = !*setting.value;
         if (item == AUTOMATIC_HEIGHT || item == OWN_HEIGHT)
             control.resautoy = item == AUTOMATIC_HEIGHT;
         if (item == FIRST_RENDERER || item == FIRST_RENDERER + 1)

@@ -190,7 +190,7 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
         keepMesh(model);
         keepMaterials(model);
     }
-    vn_layByCorners(texture, vn_paintSession->model);
+    vn_useTextureCoordinates(texture, vn_paintSession->model);
     vn_paintClipActivate(clip);
     return true;
 }

@@ -30,7 +30,7 @@ static std::vector<uint16_t> indexesFor(vn_Palette *palette)
         for (int i = 0; i < palette->size(); ++i)
             if (palette->shown(i) == colour)
                 return i;
-        if (palette->size() >= vn_mostPaletteEntries)
+        if (palette->size() >= vn_maxPaletteEntries)
             return 0;
         vn_PaletteEntry added;
         for (size_t i = 0; i < 4; ++i)

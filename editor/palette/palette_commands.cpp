@@ -88,11 +88,12 @@ static std::vector<Slot> slotsOf(const vn_Palette &palette)
     return slots;
 }
 
-static bool remove(vn_PaletteWork &work, const std::vector<int> &gone, bool follows)
+static bool remove(vn_PaletteWork &work, const std::vector<int> &removed, bool follows)
 {
     return work.edit([&] {
         std::vector<Slot> slots = slotsOf(work.palette);
-        std::erase_if(slots, [&](const Slot &slot) { return std::ranges::binary_search(gone, slot.from); });
+        std::erase_if(slots,
+                      [&](const Slot &slot) { return std::ranges::binary_search(removed, slot.from); });
         rearrange(work, slots, follows);
     });
 }
@@ -149,13 +150,13 @@ bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefo
             channel = uint8_t(vn_rescaled(channel, source.bits, palette.bits));
 
     if (palette.selectedCount() > 0) {
-        const std::vector<int> over = vn_changeableSelection(palette);
+        const std::vector<int> targets = vn_changeableSelection(palette);
         return work.edit([&] {
-            for (size_t i = 0; i < std::min(over.size(), pasted.size()); ++i)
-                palette.entries[size_t(over[i])].channels = pasted[i].channels;
+            for (size_t i = 0; i < std::min(targets.size(), pasted.size()); ++i)
+                palette.entries[size_t(targets[i])].channels = pasted[i].channels;
         });
     }
-    if (palette.size() + source.size() > vn_mostPaletteEntries)
+    if (palette.size() + source.size() > vn_maxPaletteEntries)
         return refuse("Maximal size of a palette is 65536.");
     return work.edit([&] {
         std::vector<Slot> slots = slotsOf(palette), added;
@@ -285,7 +286,7 @@ bool vn_paletteResize(vn_PaletteWork &work, int size)
 {
     if (size < 2)
         return refuse("A palette needs at least 2 entries.");
-    if (size > vn_mostPaletteEntries)
+    if (size > vn_maxPaletteEntries)
         return refuse("Maximal size of a palette is 65536.");
     return work.edit([&] {
         std::vector<Slot> slots = slotsOf(work.palette);

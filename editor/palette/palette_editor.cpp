@@ -184,7 +184,7 @@ void vn_PaletteEditor::readFields()
     setForeground(colour, /*withAlpha=*/true);
 }
 
-// The left button takes the colour; the other buttons blend it in step by step for as long as they are held.
+// Mixes two colours, with the hue on the shorter way around the wheel.
 static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float fraction)
 {
     VN_colorConvert(from, VN_COLOUR_RGB, &from, VN_COLOUR_HSV);
@@ -198,6 +198,7 @@ static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float fraction)
     return colour;
 }
 
+// The left button takes the colour; the other buttons blend it in step by step for as long as they are held.
 void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
 {
     if (work->palette.entries[size_t(work->palette.foreground)].isLocked)
@@ -332,9 +333,8 @@ void vn_PaletteEditor::clickGrid(int device)
     if (first < 0)
         return;
     if (first >= palette.size()) {
-        if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_mostPaletteEntries)
-            vn_paletteResize(*work,
-                             std::min((palette.size() / columns + 1) * columns, vn_mostPaletteEntries));
+        if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_maxPaletteEntries)
+            vn_paletteResize(*work, std::min((palette.size() / columns + 1) * columns, vn_maxPaletteEntries));
         return;
     }
     const bool wasSelected = palette.entries[size_t(first)].isSelected;
@@ -345,10 +345,11 @@ void vn_PaletteEditor::clickGrid(int device)
             continue;
         if (selects) {
             for (int i = 0; i < palette.size(); ++i) {
-                vn_PaletteEntry &one = palette.entries[size_t(i)];
+                vn_PaletteEntry &changed = palette.entries[size_t(i)];
                 const bool isIn = i >= std::min(first, entry) && i <= std::max(first, entry);
-                one.isSelected = isIn && !one.isHeld ? isLeft || (isMiddle && !wasSelected)
-                                                     : isMiddle && former.entries[size_t(i)].isSelected;
+                changed.isSelected = isIn && !changed.isHeld
+                                         ? isLeft || (isMiddle && !wasSelected)
+                                         : isMiddle && former.entries[size_t(i)].isSelected;
             }
         } else if (locks) {
             bool &isLocked = palette.entries[size_t(entry)].isLocked;

@@ -62,8 +62,8 @@ template <class Item>
 constexpr vn_PaletteItems vn_paletteItems(std::initializer_list<vn_PartItems> others)
 {
     vn_PaletteItems items = {};
-    const auto place = [&](std::initializer_list<vn_PartItems> some) {
-        for (const auto &[part, first, count] : some)
+    const auto place = [&](std::initializer_list<vn_PartItems> group) {
+        for (const auto &[part, first, count] : group)
             for (int i = 0; i < count; ++i)
                 items[size_t(part + i)] = uint8_t(first + i);
     };

@@ -25,8 +25,8 @@ vn_Palette &vn_PaletteEditor::clipboard()
 bool vn_PaletteEditor::editCommand(int entry, bool follows)
 {
     const auto selectAll = [this](auto isSelected) {
-        for (vn_PaletteEntry &one : work->palette.entries)
-            one.isSelected = isSelected(one);
+        for (vn_PaletteEntry &changed : work->palette.entries)
+            changed.isSelected = isSelected(changed);
         return true;
     };
     enum Entry {
@@ -52,7 +52,7 @@ bool vn_PaletteEditor::editCommand(int entry, bool follows)
     case SELECT_ALL:
         return selectAll([](const vn_PaletteEntry &) { return true; });
     case INVERT_SELECTION:
-        return selectAll([](const vn_PaletteEntry &one) { return !one.isSelected; });
+        return selectAll([](const vn_PaletteEntry &former) { return !former.isSelected; });
     case SELECT_NONE:
         return selectAll([](const vn_PaletteEntry &) { return false; });
     default:

@@ -35,7 +35,7 @@ bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
         }
     };
     while (vn_runDialog(DIALOG, fill, clicked, accept)) {
-        if (isFixed || (chosen->colours >= 2 && chosen->colours <= vn_mostPaletteEntries &&
+        if (isFixed || (chosen->colours >= 2 && chosen->colours <= vn_maxPaletteEntries &&
                         chosen->bits >= 2 && chosen->bits <= 8))
             return true;
         VN_dialogRequest("There are 2 to 65536 colours", "and 2 to 8 bits per channel.", "", "Ok");

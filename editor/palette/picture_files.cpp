@@ -121,7 +121,7 @@ bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &pic
     return write(file, image, picture.width, picture.height, "Color Reduced");
 }
 
-static bool takePalette(VN_ImageFile &file, vn_Palette *palette)
+static bool copyPalette(VN_ImageFile &file, vn_Palette *palette)
 {
     if (file.photoMetric != COLOUR_MAPPED || file.getIndexMaxValue() < 0)
         return false;
@@ -140,14 +140,14 @@ bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette)
     if (vn_readPalette(path, palette))
         return true;
     const File file = vn_openImage(path, image);
-    return file && takePalette(*file, palette);
+    return file && copyPalette(*file, palette);
 }
 
 bool vn_loadIndexedPicture(const std::string &path, int number, vn_IndexedPicture *picture,
                            vn_Palette *palette)
 {
     const File file = vn_openImage(path, number);
-    if (!file || file->width < 1 || file->height < 1 || !takePalette(*file, palette))
+    if (!file || file->width < 1 || file->height < 1 || !copyPalette(*file, palette))
         return false;
     VN_ImageCMAP image(palette->size(), file->width, file->height);
     if (!file->readImage(&image))

@@ -359,20 +359,20 @@ class ReductionDialog
 
     std::vector<int> frames() const
     {
-        constexpr size_t most = 100000; // more must be a typing error
+        constexpr size_t maxFrames = 100000; // more must be a typing error
         const auto [first, last] =
             std::minmax({VN_getTexedLong(dialog, FIRST_FRAME), VN_getTexedLong(dialog, LAST_FRAME)});
         const int64_t step = std::max<int64_t>(std::abs(int64_t{VN_getTexedLong(dialog, STEP)}), 1);
-        std::vector<int> all;
-        for (int64_t frame = first; frame <= last && all.size() < most; frame += step)
-            all.push_back(int(frame));
-        return all;
+        std::vector<int> numbers;
+        for (int64_t frame = first; frame <= last && numbers.size() < maxFrames; frame += step)
+            numbers.push_back(int(frame));
+        return numbers;
     }
 
     // Returns the frames that can be read, or none if the user doesn't want to leave out the others.
-    std::vector<int> readable(std::vector<int> all) const
+    std::vector<int> readable(std::vector<int> wanted) const
     {
-        const size_t nbMissing = std::erase_if(all, [this](int frame) {
+        const size_t nbMissing = std::erase_if(wanted, [this](int frame) {
             return access(vn_frameFile(vn_framePath(loaded, frame)).c_str(), R_OK) != 0;
         });
         const std::string question =
@@ -380,7 +380,7 @@ class ReductionDialog
         const bool isWanted =
             nbMissing == 0 || VN_dialogRequest2(question.c_str(), "They will be skipped.",
                                                 "Do you still want to proceed ?", "Yes", "No") == 0;
-        return isWanted ? std::move(all) : std::vector<int>();
+        return isWanted ? std::move(wanted) : std::vector<int>();
     }
 
     // Reduces all pictures: each with its own palette, or all with a common one, either the current palette or the best
@@ -392,8 +392,8 @@ class ReductionDialog
         if (target.empty() || !vn_canSave(target) ||
             (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, /*isFixed=*/false)))
             return false;
-        const std::vector<int> wanted = frames(), all = readable(wanted);
-        if (all.empty())
+        const std::vector<int> wanted = frames(), readableFrames = readable(wanted);
+        if (readableFrames.empty())
             return false;
 
         constexpr const char *title = "Computing sequence...(press ESC to stop)";
@@ -402,7 +402,7 @@ class ReductionDialog
         if (vn_itemIsOn(dialog, BEST)) {
             vn_ColourCount count(chosen.bits, usesAlpha());
             if (!eachFrame(
-                    all, progress, "Computing best palette...",
+                    readableFrames, progress, "Computing best palette...",
                     [&](int, const VN_PictureRGBA *picture) { return !picture || count.add(*picture); }))
                 return false;
             if (count.size() > 0)
@@ -423,7 +423,7 @@ class ReductionDialog
             replaces = answer == ALL;
             return answer == YES || answer == ALL;
         };
-        eachFrame(all, progress, "Now reducing", [&](int frame, const VN_PictureRGBA *picture) {
+        eachFrame(readableFrames, progress, "Now reducing", [&](int frame, const VN_PictureRGBA *picture) {
             if (!picture) {
                 ++nbErrors;
                 return true;
@@ -442,7 +442,7 @@ class ReductionDialog
             return true;
         });
         progress.reset();
-        tellResult(nbSaved, int(wanted.size()), int(wanted.size() - all.size()), nbErrors);
+        tellResult(nbSaved, int(wanted.size()), int(wanted.size() - readableFrames.size()), nbErrors);
         return nbSaved > 0;
     }
 
@@ -460,14 +460,14 @@ class ReductionDialog
     // Calls work(frame, picture) for each picture, with null for damaged ones. Returns false if the user or `work`
     // stops it.
     template <class Work>
-    bool eachFrame(const std::vector<int> &all, std::optional<vn_ShownProgress> &progress, const char *label,
-                   Work work) const
+    bool eachFrame(const std::vector<int> &numbers, std::optional<vn_ShownProgress> &progress,
+                   const char *label, Work work) const
     {
-        for (size_t i = 0; i < all.size(); ++i) {
-            if (!progress->callbackFor(label)(int(100 * i / all.size())))
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            if (!progress->callbackFor(label)(int(100 * i / numbers.size())))
                 return false;
-            VN_PictureRGBA *picture = vn_loadPicture(vn_frameFile(vn_framePath(loaded, all[i])), image);
-            const bool goesOn = work(all[i], picture);
+            VN_PictureRGBA *picture = vn_loadPicture(vn_frameFile(vn_framePath(loaded, numbers[i])), image);
+            const bool goesOn = work(numbers[i], picture);
             VN_pictureDisposeRGBA(&picture);
             if (!goesOn)
                 return false;

@@ -61,7 +61,7 @@ class Composition
         for (number = 0; number < count; ++number) {
             frame = number / job.repeat * job.step;
             vn_printMessage(VN_SEVERITY_STATUS, "Compositing %s", target().c_str());
-            if (!makeOne())
+            if (!makePicture())
                 return false;
             const bool areAllHeld =
                 vn_isPressed(gl::LEFTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::RIGHTMOUSE);
@@ -85,8 +85,8 @@ class Composition
         if (job.isSequence && (job.step < 1 || job.last < job.first))
             return refuse("There are no frames in this range");
         const int64_t range = job.isSequence ? int64_t(job.last) - job.first : 0,
-                      steps = job.isSequence ? job.step : 1, made = (range / steps + 1) * job.repeat;
-        const bool canCount = made <= INT32_MAX && job.first + made * steps <= INT32_MAX &&
+                      steps = job.isSequence ? job.step : 1, nbPictures = (range / steps + 1) * job.repeat;
+        const bool canCount = nbPictures <= INT32_MAX && job.first + nbPictures * steps <= INT32_MAX &&
                               std::ranges::all_of(job.layers, [=](const vn_Layer &layer) {
                                   return layer.first + range <= INT32_MAX;
                               });
@@ -182,7 +182,7 @@ class Composition
                 planes[1].data(),   planes[2].data(),    planes[3].data()};
     }
 
-    bool makeOne()
+    bool makePicture()
     {
         const size_t size = size_t(job.width) * size_t(job.height);
         for (size_t i = 0; i < 4; ++i)
@@ -259,8 +259,8 @@ class Composition
         std::vector<float> layerDepths;
         const size_t nbDepths =
             layer.mode == VN_LAYER_OVER_WIDE ? depths.size() : size_t(picture.width) * size_t(picture.height);
-        const bool done = !job.hasDepths || readDepths(name, nbDepths, &layerDepths);
-        if (done) {
+        const bool isReady = !job.hasDepths || readDepths(name, nbDepths, &layerDepths);
+        if (isReady) {
             vn_Layer::State state = stateOf(layer);
             const bool hasFields = layer.files != VN_FRAME_WHOLE;
             char comment[81] = "";
@@ -276,7 +276,7 @@ class Composition
             lay(picture, layerDepths, layer, state);
         }
         VN_pictureDispose(&picture);
-        return done;
+        return isReady;
     }
 
     // Colours of other programs aren't premultiplied by alpha, so soft edges would get a bright rim. Renders are marked; in

@@ -107,12 +107,12 @@ class CropDialog
     }
 
   private:
-    const VN_Scroll &at(int item) const { return dialog->item(item); }
+    const VN_Scroll &boxOf(int item) const { return dialog->item(item); }
 
     // Returns the area of an item inside its frame, in the window's coordinates.
     VN_Irect inside(int item) const
     {
-        const VN_Scroll &area = at(item);
+        const VN_Scroll &area = boxOf(item);
         return {area.x1 - dialog->x1 + 1, area.x2 - dialog->x1 - 1, area.y1 - dialog->y1 + 1,
                 area.y2 - dialog->y1 - 1};
     }
@@ -178,7 +178,7 @@ class CropDialog
 
     Bar bar(int item) const
     {
-        const VN_Scroll &area = at(item);
+        const VN_Scroll &area = boxOf(item);
         const VN_Irect &visible = navigator.crop;
         return item == HORIZONTAL
                    ? Bar{area.x1,      area.x2,     area.y2 - area.y1 + 1, view.picture->width,
@@ -189,7 +189,7 @@ class CropDialog
 
     void drawBar(int item) const
     {
-        const VN_Scroll &area = at(item);
+        const VN_Scroll &area = boxOf(item);
         const Bar shape = bar(item);
         const bool isFlat = item == HORIZONTAL;
         const auto box = [&](int colour, int from, int to, int margin) {

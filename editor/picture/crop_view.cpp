@@ -485,7 +485,8 @@ class CropDrag
         VN_Irect &box = view->box;
         const bool isBesideX = isNear(x, box.xmin) || isNear(x, box.xmax);
         const bool isBesideY = isNear(y, box.ymin) || isNear(y, box.ymax);
-        const bool isInX = x > box.xmin && x<box.xmax, isInY = y> box.ymin && y < box.ymax;
+        const bool isInX = x > box.xmin && x < box.xmax;
+        const bool isInY = y > box.ymin && y < box.ymax;
         int32_t *edgeX =
             isBesideX && (isInY || isBesideY) ? isNear(x, box.xmin) ? &box.xmin : &box.xmax : nullptr;
         int32_t *edgeY =

@@ -80,9 +80,9 @@ class Flipbook
                     .c_str());
             VN_Picture picture = {};
             const bool isThere = vn_readFrame(book.name, frame, book.files, &picture);
-            const bool isTaken = isThere ? addFrame(picture, frame) : addMissingFrame(frame);
+            const bool isAdded = isThere ? addFrame(picture, frame) : addMissingFrame(frame);
             VN_pictureDispose(&picture);
-            if (!isTaken)
+            if (!isAdded)
                 return false;
             if (areAllHeld() || vn_wasPressed(gl::ESCKEY))
                 return refuse("The flipbook was given up");

@@ -104,10 +104,10 @@ struct Shine {
 };
 } // namespace
 
-// Takes the pixels beside the layer that are brighter than the layer's adjacent pixels.
-static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
+// Copies the pixels beside the layer that are brighter than the layer's adjacent pixels.
+static void copyBrightEdges(const VN_Picture &frame, const VN_Picture &shine)
 {
-    const auto take = [&](size_t inside, size_t beside) {
+    const auto copyIfBrighter = [&](size_t inside, size_t beside) {
         if (shine.alpha[inside] && !shine.alpha[beside] && lightOf(frame, beside) > lightOf(frame, inside))
             for (uint8_t *VN_Picture::*colour : {&VN_Picture::red, &VN_Picture::green, &VN_Picture::blue})
                 (shine.*colour)[beside] = (frame.*colour)[beside];
@@ -118,8 +118,8 @@ static void takeEdges(const VN_Picture &frame, const VN_Picture &shine)
             const size_t pixel = size_t(y) * width + x;
             for (const size_t other :
                  {pixel + 1, pixel + width, pixel + width + 1, y > 0 ? pixel - width + 1 : pixel}) {
-                take(pixel, other);
-                take(other, pixel);
+                copyIfBrighter(pixel, other);
+                copyIfBrighter(other, pixel);
             }
         }
 }
@@ -167,7 +167,7 @@ void vn_layGlow(const VN_Picture &frame, const VN_Picture &layer, int x, int y, 
     VN_Picture mask = layer;
     mask.red = mask.green = mask.blue = nullptr;
     vn_layPicture(shine.picture, mask, x, y, VN_LAYER_COPY, 0);
-    takeEdges(frame, shine.picture);
+    copyBrightEdges(frame, shine.picture);
     spread(shine.picture, std::clamp<int>(radius, 0, INT16_MAX));
     vn_layPicture(frame, shine.picture, 0, 0, VN_LAYER_GLOW, factor);
 }

@@ -138,9 +138,9 @@ void vn_fileShow(const char *path, int pixelRatio)
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot read %s ...", path);
     if (!isWhole(picture)) {
         VN_Picture fullPicture;
-        const bool done = VN_pictureField2Full(&picture, nullptr, VN_EVEN_ON_TOP, &fullPicture);
+        const bool isConverted = VN_pictureField2Full(&picture, nullptr, VN_EVEN_ON_TOP, &fullPicture);
         VN_pictureDispose(&picture);
-        if (!done)
+        if (!isConverted)
             return;
         picture = fullPicture;
     }

@@ -119,9 +119,10 @@ static const Atmosphere &ambience()
 
 static int showColour(__VN_Dialog *dialog)
 {
-    for (const Atmosphere *one : {&fading(), &layeredFog(), &ambience()})
-        if (one->number == dialog->number)
-            vn_swatchDraw(dialog, one->fields.swatch, vn_colourFieldsGet(dialog, one->fields, *one->model));
+    for (const Atmosphere *shown : {&fading(), &layeredFog(), &ambience()})
+        if (shown->number == dialog->number)
+            vn_swatchDraw(dialog, shown->fields.swatch,
+                          vn_colourFieldsGet(dialog, shown->fields, *shown->model));
     return 1;
 }
 
@@ -181,8 +182,8 @@ static int run(const Atmosphere &edited, VN_UdfUiControls *shader = nullptr)
         }
     }
 
-    const bool accepted = item == edited.ok;
-    if (accepted) {
+    const bool isAccepted = item == edited.ok;
+    if (isAccepted) {
         store(dialog, edited);
     } else {
         *edited.model = formerModel;
@@ -194,7 +195,7 @@ static int run(const Atmosphere &edited, VN_UdfUiControls *shader = nullptr)
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
     VN_dialogClose(dialog);
-    return accepted;
+    return isAccepted;
 }
 
 void vn_dialogFading()

@@ -99,15 +99,15 @@ static int isShownAndSelected(const __VN_GrafNode *node)
 
 static void renderInto(__VN_Dialog *dialog, int allVisible)
 {
-    const auto takeSettings = [=] {
+    const auto copySettings = [=] {
         VN_ren = VN_defaultControl;
         usePreviewSettings(dialog != nullptr);
     };
-    takeSettings();
+    copySettings();
     if (VN_ren.prvsbfrm && VN_ren.prvdwsub) {
         if (!VN_doSubregion(VN_ren.xres, VN_ren.yres))
             return;
-        takeSettings();
+        copySettings();
     }
     if (VN_ren.prvsbfrm)
         VN_updateSubregionValues(&VN_ren);

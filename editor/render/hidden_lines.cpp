@@ -91,7 +91,7 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
         return 0;
     }
 
-    const bool done = !file || vn_writeLinesInSight(file, linesInSight);
+    const bool isWritten = !file || vn_writeLinesInSight(file, linesInSight);
     const bool isOnScreen = view && (display || !file) && view->active && view->visible;
     if (isOnScreen)
         drawLines(view, linesInSight.lines);
@@ -99,7 +99,7 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
         waitAtDrawing();
     if (isOnScreen && wait)
         vn_refreshViews();
-    return done;
+    return isWritten;
 }
 
 bool vn_drawHiddenLineSequence(bool allEdges)

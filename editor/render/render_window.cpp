@@ -51,12 +51,12 @@ void VN_closeRenderWindow(const VN_RenControl *control)
 vn_ShownPicture vn_shownPicture(int width, int height)
 {
     const int detail = gl::detail();
-    const int64_t mostWide = (VN_xmaxscreen + 1) * detail, mostHigh = (VN_ymaxscreen + 1) * detail;
+    const int64_t maxWidth = (VN_xmaxscreen + 1) * detail, maxHeight = (VN_ymaxscreen + 1) * detail;
     int64_t fineWidth = width, fineHeight = height;
-    if (width > mostWide || height > mostHigh) {
-        const bool isWide = width * mostHigh >= height * mostWide;
-        fineWidth = isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1);
-        fineHeight = isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh;
+    if (width > maxWidth || height > maxHeight) {
+        const bool isWide = width * maxHeight >= height * maxWidth;
+        fineWidth = isWide ? maxWidth : std::max<int64_t>(width * maxHeight / height, 1);
+        fineHeight = isWide ? std::max<int64_t>(height * maxWidth / width, 1) : maxHeight;
     }
     return {int(fineWidth + detail - 1) / detail,
             int(fineHeight + detail - 1) / detail,

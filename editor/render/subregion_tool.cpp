@@ -144,7 +144,7 @@ class SubregionTool
                                   pixelAt(frame.low, settings.botsfo, frame.height()),
                                   pixelAt(frame.low, 1 - settings.topsfo, frame.height())};
         box = wanted.within(room);
-        xResized = !(box == wanted);
+        isResizedX = !(box == wanted);
     }
 
     // Returns true if the user accepts the sub-region.
@@ -164,18 +164,18 @@ class SubregionTool
     void store()
     {
         const auto width = float(frame.width()), height = float(frame.height());
-        if (moved || xResized) {
+        if (isMoved || isResizedX) {
             settings.lftsfo = float(box.left - frame.left) / width;
             settings.rgtsfo =
-                xResized ? float(frame.right - box.right) / width : 1 - widthBefore - settings.lftsfo;
+                isResizedX ? float(frame.right - box.right) / width : 1 - widthBefore - settings.lftsfo;
         }
-        if (moved || yResized) {
+        if (isMoved || isResizedY) {
             settings.botsfo = float(box.low - frame.low) / height;
             settings.topsfo =
-                yResized ? float(frame.high - box.high) / height : 1 - heightBefore - settings.botsfo;
+                isResizedY ? float(frame.high - box.high) / height : 1 - heightBefore - settings.botsfo;
         }
-        const float newWidth = xResized ? 1 - settings.rgtsfo - settings.lftsfo : widthBefore;
-        const float newHeight = yResized ? 1 - settings.topsfo - settings.botsfo : heightBefore;
+        const float newWidth = isResizedX ? 1 - settings.rgtsfo - settings.lftsfo : widthBefore;
+        const float newHeight = isResizedY ? 1 - settings.topsfo - settings.botsfo : heightBefore;
         settings.sfoxres = int16_t(float(settings.xres) * newWidth + 0.5f);
         settings.sfoyres = int16_t(float(settings.yres) * newHeight + 0.5f);
     }
@@ -217,7 +217,7 @@ class SubregionTool
 
     void placeLabels()
     {
-        const bool isStored = !moved && !xResized && !yResized;
+        const bool isStored = !isMoved && !isResizedX && !isResizedY;
         const auto percentOf = [](int part, int size) {
             return 100 * float(part) / float(std::max(size, 1));
         };
@@ -242,25 +242,25 @@ class SubregionTool
     static bool isBetween(int value, int low, int high) { return low < value && value < high; }
 
     // Drags the edges near the pointer, or the whole rectangle, until the button is released.
-    void drag(Point at)
+    void drag(Point last)
     {
-        int *x = isNear(at.x, box.left) ? &box.left : isNear(at.x, box.right) ? &box.right : nullptr;
-        int *y = isNear(at.y, box.high) ? &box.high : isNear(at.y, box.low) ? &box.low : nullptr;
-        const bool isInside = isBetween(at.x, box.left, box.right) && isBetween(at.y, box.low, box.high);
-        if (!(x && y) && !(x && isBetween(at.y, box.low, box.high)))
+        int *x = isNear(last.x, box.left) ? &box.left : isNear(last.x, box.right) ? &box.right : nullptr;
+        int *y = isNear(last.y, box.high) ? &box.high : isNear(last.y, box.low) ? &box.low : nullptr;
+        const bool isInside = isBetween(last.x, box.left, box.right) && isBetween(last.y, box.low, box.high);
+        if (!(x && y) && !(x && isBetween(last.y, box.low, box.high)))
             x = nullptr;
-        if (!x && !isBetween(at.x, box.left, box.right))
+        if (!x && !isBetween(last.x, box.left, box.right))
             y = nullptr;
 
         while (vn_buttonHeld(gl::LEFTMOUSE)) {
             const Point position = pointer();
-            if (position == at)
+            if (position == last)
                 continue;
             if (x || y)
-                resize(x, position.x - at.x, y, position.y - at.y);
+                resize(x, position.x - last.x, y, position.y - last.y);
             else if (isInside)
-                move(position.x - at.x, position.y - at.y);
-            at = position;
+                move(position.x - last.x, position.y - last.y);
+            last = position;
         }
         change({std::min(box.left, box.right), std::max(box.left, box.right), std::min(box.low, box.high),
                 std::max(box.low, box.high)});
@@ -271,11 +271,11 @@ class SubregionTool
         draw(false);
         if (x) {
             *x += dx;
-            xResized = true;
+            isResizedX = true;
         }
         if (y) {
             *y += dy;
-            yResized = true;
+            isResizedY = true;
         }
         box = box.within(room);
         draw(true);
@@ -288,7 +288,7 @@ class SubregionTool
             dx = 0;
         if (box.low + dy < room.low || box.high + dy > room.high)
             dy = 0;
-        moved = true;
+        isMoved = true;
         change({box.left + dx, box.right + dx, box.low + dy, box.high + dy});
     }
 
@@ -297,7 +297,7 @@ class SubregionTool
     const Rectangle seen, frame, room;     // the view, the picture's frame, and their intersection
     Rectangle box;
     std::array<Label, 2> labels;
-    bool moved = false, xResized = false, yResized = false;
+    bool isMoved = false, isResizedX = false, isResizedY = false;
 };
 
 // Returns the perspective view and brings it to the front if needed.

@@ -34,7 +34,7 @@ class PictureView
             view->gprops->clearColor.alpha = 0;
         formerAspect = view->camera->aspect;
         formerScale = view->camera->aspectScale;
-        takeShape();
+        adaptShape();
 
         // Views show the depth fading of renders as fog.
         const VN_Fade &fade = VN_defaultControl.fade;
@@ -79,7 +79,7 @@ class PictureView
   private:
     // A perspective camera gets the aspect of the picture. Other cameras use the view's size, so only the shape of the
     // pixels has to be corrected.
-    void takeShape() const
+    void adaptShape() const
     {
         const VN_RenControl &control = VN_defaultControl;
         const float pixel = control.ratio > 0 ? control.ratio : 1;
@@ -123,7 +123,8 @@ static bool writePicture(const char *name, const __VN_Grafport &view)
             pixels[size_t(y) * size_t(width) + size_t(x)] =
                 (seen.pixels[from] & 0xffffff) | (drawn[from] & 0xff000000);
         }
-    VN_PictureRGBA picture = {int16_t(width), int16_t(height), VN_defaultControl.ratio, 3, 1, pixels.data()};
+    VN_PictureRGBA picture = {int16_t(width), int16_t(height), VN_defaultControl.ratio,
+                              VN_FIELD_BOTH,  /*alpha=*/1,     pixels.data()};
     return VN_pictureRGBAWrite(name, &picture, "Drawn as the views show it.");
 }
 

@@ -6,6 +6,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_effects.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
 #include "tests/database/current_scene.h"
@@ -41,12 +42,20 @@ TEST_F(Texture2D, SmallAmountsHaveNoEffect)
         void (*change)(__VN_LclMap &);
         std::vector<int> on;
     } cases[] = {
-        {"a new one", [](__VN_LclMap &) {}, {0, 1}},
-        {"ambient below 0", [](__VN_LclMap &t) { t.ambient = -0.5f; }, {1}},
-        {"transparency below 0 inverts", [](__VN_LclMap &t) { t.transparency = -0.5f; }, {0, 1, 4}},
-        {"a trace of reflection", [](__VN_LclMap &t) { t.reflection = 0.00005f; }, {0, 1}},
-        {"roughness", [](__VN_LclMap &t) { t.roughness = -1; }, {0, 1, 7}},
-        {"forced transparency", [](__VN_LclMap &t) { t.forceTransparency = 1; }, {0, 1, 4}},
+        {"a new one", [](__VN_LclMap &) {}, {VN_EFFECT_AMBIENT, VN_EFFECT_DIFFUSE}},
+        {"ambient below 0", [](__VN_LclMap &t) { t.ambient = -0.5f; }, {VN_EFFECT_DIFFUSE}},
+        {"transparency below 0 inverts",
+         [](__VN_LclMap &t) { t.transparency = -0.5f; },
+         {VN_EFFECT_AMBIENT, VN_EFFECT_DIFFUSE, VN_EFFECT_TRANSPARENCY}},
+        {"a trace of reflection",
+         [](__VN_LclMap &t) { t.reflection = 0.00005f; },
+         {VN_EFFECT_AMBIENT, VN_EFFECT_DIFFUSE}},
+        {"roughness",
+         [](__VN_LclMap &t) { t.roughness = -1; },
+         {VN_EFFECT_AMBIENT, VN_EFFECT_DIFFUSE, VN_EFFECT_BUMP_SWITCH}},
+        {"forced transparency",
+         [](__VN_LclMap &t) { t.forceTransparency = 1; },
+         {VN_EFFECT_AMBIENT, VN_EFFECT_DIFFUSE, VN_EFFECT_TRANSPARENCY}},
         {"a reflection map", [](__VN_LclMap &t) { t.method = VN_T2D_REFLECTION; }, {0, 1, 9}},
     };
     for (const auto &test : cases) {

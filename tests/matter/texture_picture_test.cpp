@@ -35,7 +35,8 @@ class LaidOutPicture : public FolderTest
         std::vector<uint32_t> pixels(width * height);
         for (size_t i = 0; i < pixels.size(); ++i)
             pixels[i] = first + uint32_t(i);
-        VN_PictureRGBA picture = {int16_t(width), int16_t(height), 1, 3, 1, pixels.data()};
+        VN_PictureRGBA picture = {int16_t(width), int16_t(height), 1,
+                                  VN_FIELD_BOTH,  /*alpha=*/1,     pixels.data()};
         ASSERT_EQ(1, VN_pictureRGBAWrite(path(name).c_str(), &picture, nullptr));
         VN_strSet(&texture.picName, path(name).c_str());
     }

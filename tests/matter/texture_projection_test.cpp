@@ -157,13 +157,13 @@ TEST_F(TexturedTube, NoTriangleCrossesTheSeam)
     EXPECT_EQ(model->nbRenVrt, model->nbTcoord);
 
     for (int i = 0; i < model->nbRenTri; ++i) {
-        float least = 9, greatest = -9;
+        float lowest = 9, highest = -9;
         for (const VN_RVertex *vertex : model->renTri[i].vertex) {
-            least = std::min(least, vertex->tcoords->u);
-            greatest = std::max(greatest, vertex->tcoords->u);
+            lowest = std::min(lowest, vertex->tcoords->u);
+            highest = std::max(highest, vertex->tcoords->u);
             EXPECT_NEAR(vertex->position.y > 0 ? 0 : 1, vertex->tcoords->v, 1e-6);
         }
-        EXPECT_NEAR(1.0 / sides, greatest - least, 1e-5) << "triangle " << i;
+        EXPECT_NEAR(1.0 / sides, highest - lowest, 1e-5) << "triangle " << i;
     }
     for (int i = 0; i < 2 * sides; ++i)
         EXPECT_LE(model->renVrt[i].tcoords->u, 1) << "the neighbours' vertices stay";
@@ -315,13 +315,13 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
         texture.uOffset = isMirrored;
         VN_meshProjection2Uv(model, &texture, 0, -1);
         for (int i = 0; i < sides; ++i) {
-            float least = 9, greatest = -9;
+            float lowest = 9, highest = -9;
             for (int k = 0; k < 4; ++k) {
                 const VN_Node &corner = second->polygons[i].nodes[k];
-                least = std::min(least, swap ? corner.v : corner.u);
-                greatest = std::max(greatest, swap ? corner.v : corner.u);
+                lowest = std::min(lowest, swap ? corner.v : corner.u);
+                highest = std::max(highest, swap ? corner.v : corner.u);
             }
-            EXPECT_NEAR(1.0 / sides / (isMirrored ? 1 : 2), greatest - least, 1e-5)
+            EXPECT_NEAR(1.0 / sides / (isMirrored ? 1 : 2), highest - lowest, 1e-5)
                 << "polygon " << i << " swap " << swap;
         }
     }

@@ -118,8 +118,8 @@ class StrictText : public Translation
         return instance;
     }
 
-    __VN_UDF *wear(VN_ChapKind owner, int index, VN_ChapKind kind, const std::string &name,
-                   bool takesDefaults)
+    __VN_UDF *attachShader(VN_ChapKind owner, int index, VN_ChapKind kind, const std::string &name,
+                           bool takesDefaults)
     {
         __VN_UDF *shader = addShader(kind, name, takesDefaults);
         relate(owner, index, kind, shader->elemIndex, VN_REL_SHADER_INSTANCE);
@@ -214,21 +214,21 @@ TEST_F(StrictText, HoldsTogetherWithShadersOfTheUser)
         const std::string end = takesDefaults ? "1" : "2";
         const int spots = elemOfMaterial(materials[2])->index;
         const int material = takesDefaults ? glaze : spots;
-        wear(VN_CHAP_MATERIALS, material, VN_CHAP_MATERIAL_SHADERS, "cracks" + end, takesDefaults);
-        wear(VN_CHAP_MATERIALS, material, VN_CHAP_SHADOW_SHADERS, "shade" + end, takesDefaults);
-        wear(VN_CHAP_MATERIALS, material, VN_CHAP_VOLUME_SHADERS, "smoke" + end, takesDefaults);
+        attachShader(VN_CHAP_MATERIALS, material, VN_CHAP_MATERIAL_SHADERS, "cracks" + end, takesDefaults);
+        attachShader(VN_CHAP_MATERIALS, material, VN_CHAP_SHADOW_SHADERS, "shade" + end, takesDefaults);
+        attachShader(VN_CHAP_MATERIALS, material, VN_CHAP_VOLUME_SHADERS, "smoke" + end, takesDefaults);
         mustHold("materials");
     }
-    wear(VN_CHAP_TEXTURES2D, 0, VN_CHAP_TEXTURE2D_SHADERS, "grain", true);
-    wear(VN_CHAP_TEXTURES2D, 3, VN_CHAP_ENVIRON_SHADERS, "dome", true);
-    wear(VN_CHAP_TEXTURES3D, 0, VN_CHAP_TEXTURE3D_SHADERS, "veins", true);
+    attachShader(VN_CHAP_TEXTURES2D, 0, VN_CHAP_TEXTURE2D_SHADERS, "grain", true);
+    attachShader(VN_CHAP_TEXTURES2D, 3, VN_CHAP_ENVIRON_SHADERS, "dome", true);
+    attachShader(VN_CHAP_TEXTURES3D, 0, VN_CHAP_TEXTURE3D_SHADERS, "veins", true);
     const int lamp = vn_elementOf(lights[0])->index;
-    wear(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", true);
+    attachShader(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", true);
     mustHold("textures and lights");
 
     const int sceneIndex = VN_elemdictCreateDefaultDsc(dict)->index;
-    __VN_UDF *lens[] = {wear(VN_CHAP_SCENES, sceneIndex, VN_CHAP_CAMERA_SHADERS, "fisheye", true)};
-    __VN_UDF *output[] = {wear(VN_CHAP_SCENES, sceneIndex, VN_CHAP_OUTPUT_SHADERS, "glow", false)};
+    __VN_UDF *lens[] = {attachShader(VN_CHAP_SCENES, sceneIndex, VN_CHAP_CAMERA_SHADERS, "fisheye", true)};
+    __VN_UDF *output[] = {attachShader(VN_CHAP_SCENES, sceneIndex, VN_CHAP_OUTPUT_SHADERS, "glow", false)};
     VN_defaultControl.tracer.mrlenshd = lens;
     VN_defaultControl.tracer.mroutshd = output;
     VN_defaultControl.tracer.mrnlnshd = VN_defaultControl.tracer.mrnotshd = 1;

@@ -117,15 +117,15 @@ struct SurfaceText {
     VN_Vector at(double s, double t) const
     {
         VN_Dvector sum = {};
-        double all = 0;
+        double weightSum = 0;
         for (int j = 0; j < v.count(); ++j)
             for (int i = 0; i < u.count(); ++i) {
                 const auto &[vertex, weight] = points[size_t(j * u.count() + i)];
                 const double factor = weight * u.weight(i, s) * v.weight(j, t);
                 sum += toDouble(vectors[size_t(vertex)]) * factor;
-                all += factor;
+                weightSum += factor;
             }
-        return toFloat(sum * (1 / all));
+        return toFloat(sum * (1 / weightSum));
     }
 };
 

@@ -21,7 +21,7 @@ class FileIcon : public FolderTest
                 planes[1].push_back(uint8_t(y));
                 planes[2].push_back(50);
             }
-        VN_Picture picture = {int16_t(width),   int16_t(height),  1,      3, 0, planes[0].data(),
+        VN_Picture picture = {int16_t(width),   int16_t(height),  1,      VN_FIELD_BOTH, 0, planes[0].data(),
                               planes[1].data(), planes[2].data(), nullptr};
         EXPECT_EQ(1, VN_pictureWrite(path("shot.pic").c_str(), &picture, nullptr));
         return path("shot.pic");
@@ -93,7 +93,8 @@ TEST_F(FileIcon, AShorterOneTakesThePlaceOfALongerOne)
     for (int i = 0; i < 20; ++i)
         plane.push_back(uint8_t(i * i));
     for (int width = 20; width > 0; --width) { // three bytes less each time
-        VN_Picture icon = {int16_t(width), 1, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+        VN_Picture icon = {int16_t(width), 1,      1, VN_FIELD_BOTH, 0, plane.data(), plane.data(),
+                           plane.data(),   nullptr};
         ASSERT_EQ(1, VN_fileIconWrite(file.c_str(), &icon));
         VN_Picture *read = VN_fileIconRead(file.c_str());
         ASSERT_NE(nullptr, read) << width;

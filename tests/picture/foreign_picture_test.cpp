@@ -20,7 +20,7 @@ namespace
 struct Owned : VN_Picture {
     Owned() : VN_Picture{} {}
     Owned(int columns, int rows, bool hasAlpha)
-        : VN_Picture{int16_t(columns), int16_t(rows), 1, 3, 0, {}, {}, {}, {}}
+        : VN_Picture{int16_t(columns), int16_t(rows), 1, VN_FIELD_BOTH, 0, {}, {}, {}, {}}
     {
         for (uint8_t **plane : {&red, &green, &blue, &alpha})
             if (plane != &alpha || hasAlpha)
@@ -312,7 +312,7 @@ TEST_F(ForeignPictures, HaveTheirPackets)
         for (uint8_t *plane : {picture.red, picture.green, picture.blue})
             memcpy(plane, pixels, picture.width);
         const auto match = std::find_if(std::begin(formats), std::end(formats),
-                                        [&](const Format &one) { return strcmp(one.name, format) == 0; });
+                                        [&](const Format &known) { return strcmp(known.name, format) == 0; });
         ASSERT_EQ(1, match->write(path("picture").c_str(), &picture));
         const std::string bytes = bytesOf(file());
         EXPECT_EQ(end, bytes.substr(bytes.size() - end.size())) << format << " " << pixels;
@@ -448,16 +448,16 @@ TEST_F(ForeignPictures, SurviveDamage)
             if (round % 4 == 0)
                 bytes.resize(random() % content.size());
             for (int change = round % 4; change > 0; --change) {
-                const size_t most = random() % 2 ? std::min<size_t>(content.size(), 1100) : content.size();
-                bytes[random() % most] = char(random() % 3 ? random() : 0xFF);
+                const size_t limit = random() % 2 ? std::min<size_t>(content.size(), 1100) : content.size();
+                bytes[random() % limit] = char(random() % 3 ? random() : 0xFF);
             }
             std::filesystem::remove(name); // a truncated and rewritten file would be flushed to disk each time
             std::ofstream(name, std::ios::binary) << bytes;
 
             Owned read;
-            const int done = format.read(name.c_str(), &read);
-            EXPECT_EQ(done, read.red != nullptr) << format.name << round;
-            EXPECT_TRUE(!done || (read.width > 0 && read.height > 0)) << format.name << round;
+            const int isRead = format.read(name.c_str(), &read);
+            EXPECT_EQ(isRead, read.red != nullptr) << format.name << round;
+            EXPECT_TRUE(!isRead || (read.width > 0 && read.height > 0)) << format.name << round;
         }
         clear();
     }

@@ -17,7 +17,7 @@ class GreyPicture
         picture = {int16_t(width),
                    int16_t((rows.size() + 1) / (width + 1)),
                    1,
-                   3,
+                   VN_FIELD_BOTH,
                    VN_PICTURE_COMPLETE,
                    plane(rows),
                    plane(rows),

@@ -91,11 +91,11 @@ class PictureModule : public ImageFiles
         file->setWidth(5);
         file->setHeight(3);
         file->setDescription("From Paint Tool.");
-        const bool done = !file->setPhotoMetric(5) && file->setPhotoMetric(2) &&
-                          file->setSamplesPerPixel(4) && file->writeHeader() && file->writeImage(&image);
+        const bool isWritten = !file->setPhotoMetric(5) && file->setPhotoMetric(2) &&
+                               file->setSamplesPerPixel(4) && file->writeHeader() && file->writeImage(&image);
         file->close();
         delete file;
-        return done;
+        return isWritten;
     }
 };
 

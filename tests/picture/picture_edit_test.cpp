@@ -97,8 +97,8 @@ TEST(PictureFields, AreSplitAndWovenAgain)
         VN_Picture refused;
         EXPECT_FALSE(VN_pictureField2Full(&odd, &odd, 1, &refused)) << "two of a kind";
         EXPECT_FALSE(VN_pictureField2Full(&woven, nullptr, 1, &refused)) << "no field";
-        for (VN_Picture *each : {&even, &odd, &woven})
-            VN_pictureDispose(each);
+        for (VN_Picture *picture : {&even, &odd, &woven})
+            VN_pictureDispose(picture);
     }
 }
 

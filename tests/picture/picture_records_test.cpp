@@ -35,7 +35,7 @@ class PackedPicture : public FolderTest
         for (int y = 1; y <= height; ++y)
             for (int x = 1; x <= width; ++x)
                 words.push_back(10 * y + x);
-        picture = {int16_t(width), int16_t(height), 1, 3, 1, words.data()};
+        picture = {int16_t(width), int16_t(height), 1, VN_FIELD_BOTH, 1, words.data()};
     }
 
     Words words;
@@ -67,7 +67,7 @@ TEST_F(PackedPicture, ComesBackFromItsFile)
 TEST_F(PackedPicture, OfAFileWithoutAlphaIsOpaque)
 {
     uint8_t red[] = {1, 2}, other[] = {0, 3};
-    VN_Picture planes = {1, 2, 1, 3, 0, red, other, other, nullptr};
+    VN_Picture planes = {1, 2, 1, VN_FIELD_BOTH, 0, red, other, other, nullptr};
     ASSERT_EQ(1, VN_pictureWrite(path("opaque").c_str(), &planes, nullptr));
 
     VN_PictureRGBA read;
@@ -132,7 +132,8 @@ TEST(PlanarPicture, GetsWiderAndNarrower)
                           {0.75f, {13, 40, 90}, 4 / 3.0f},
                           {1, {10, 20, 60, 100}, 1}};
     for (const Case &c : cases) {
-        VN_Picture picture = {4, 2, 1, 3, 0, static_cast<uint8_t *>(malloc(8)), nullptr, nullptr, nullptr};
+        VN_Picture picture = {4,       2,       1,      VN_FIELD_BOTH, 0, static_cast<uint8_t *>(malloc(8)),
+                              nullptr, nullptr, nullptr};
         const uint8_t bytes[] = {10, 20, 60, 100, 1, 1, 1, 1};
         memcpy(picture.red, bytes, 8);
         EXPECT_EQ(1, VN_scalePictureX(&picture, c.factor));

@@ -42,7 +42,7 @@ class Picture : public FolderTest
 TEST_F(Picture, IsWrittenByteForByte)
 {
     uint8_t red[] = {10, 10}, green[] = {20, 20}, blue[] = {30, 30}, alpha[] = {1, 2};
-    VN_Picture two = {2, 1, 1, 3, 0x43, red, green, blue, nullptr};
+    VN_Picture two = {2, 1, 1, VN_FIELD_BOTH, VN_PICTURE_COMPLETE, red, green, blue, nullptr};
 
     std::string expected = head();
     expected[103] = 0;
@@ -134,7 +134,7 @@ TEST_F(Picture, OfOtherProgramsIsRead)
     EXPECT_EQ((Bytes{3, 5, 7, 1, 1, 1}), plane(picture.green));
     EXPECT_EQ((Bytes{4, 6, 8, 1, 1, 1}), plane(picture.blue));
     EXPECT_EQ((Bytes{2, 2, 2, 2, 4, 6}), plane(picture.alpha));
-    EXPECT_EQ(0x43, picture.pad);
+    EXPECT_EQ(VN_PICTURE_COMPLETE, picture.pad);
 }
 
 TEST_F(Picture, WithoutPixelRatioGetsOneFromItsSize)
@@ -190,7 +190,7 @@ TEST_F(Picture, TellsWhyAFileIsRefused)
 TEST_F(Picture, TellsThatTheDiskIsFull)
 {
     Bytes plane(100 * 100);
-    VN_Picture made = {100, 100, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+    VN_Picture made = {100, 100, 1, VN_FIELD_BOTH, 0, plane.data(), plane.data(), plane.data(), nullptr};
     ASSERT_EQ(0, symlink("/dev/full", path("full.pic").c_str()));
 
     testing::internal::CaptureStderr();
@@ -202,7 +202,7 @@ TEST_F(Picture, TellsThatTheDiskIsFull)
 TEST_F(Picture, GoesThroughStandardStreams)
 {
     Bytes red = {1, 1, 1, 2}, green = {3, 4, 5, 6}, blue = {7, 7, 7, 7};
-    VN_Picture made = {2, 2, 1, 3, 0, red.data(), green.data(), blue.data(), nullptr};
+    VN_Picture made = {2, 2, 1, VN_FIELD_BOTH, 0, red.data(), green.data(), blue.data(), nullptr};
 
     fflush(stdout);
     const int output = dup(STDOUT_FILENO), input = dup(STDIN_FILENO);
@@ -213,14 +213,14 @@ TEST_F(Picture, GoesThroughStandardStreams)
 
     rewind(file);
     dup2(fileno(file), STDIN_FILENO);
-    const int got = VN_pictureRead("-", &picture);
+    const int isRead = VN_pictureRead("-", &picture);
     dup2(input, STDIN_FILENO);
     fclose(file);
     close(output);
     close(input);
 
     ASSERT_EQ(1, written);
-    ASSERT_EQ(1, got);
+    ASSERT_EQ(1, isRead);
     EXPECT_EQ(green, plane(picture.green));
     EXPECT_EQ(head({0, 2, 0, 2}).substr(0, 103) + text({0, 1, 8, 0, 0x80, 1, 8, 0, 0x40, 0, 8, 0, 0x20}) +
                   text({1, 1, 3, 4, 7, 7, 1, 2, 5, 6, 7, 7}),

@@ -122,7 +122,7 @@ void Frame::sphere(VN_Vector centre, float radius, int steps, __VN_Material &mat
 }
 
 // Registers a triangle in its scanlines and with its bounding box for traced rays.
-void Frame::file(tn &triangle)
+void Frame::registerTriangle(tn &triangle)
 {
     VN_Vector p[3];
     for (int i = 0; i < 3; ++i) {
@@ -173,7 +173,7 @@ void Frame::prepare()
     frame.traced = nullptr;
     frame.spans = vn_newBinnedSpans();
     for (tn &triangle : triangles)
-        file(triangle);
+        registerTriangle(triangle);
     vn_binTracedTriangles();
 }
 

@@ -16,7 +16,7 @@ class Frame
 
     __VN_Material &material(int shadingModel, VN_RGBA diffuse = {0.5f, 0.5f, 0.5f, 0});
     light &pointLight(VN_Vector position);
-    // Front: where it is anticlockwise
+    // Its front is the side from which the corners run anticlockwise.
     tn &triangle(VN_Vector a, VN_Vector b, VN_Vector c, __VN_Material &material);
     void rectangle(VN_Vector corner, VN_Vector side, VN_Vector up, __VN_Material &material);
     void sphere(VN_Vector centre, float radius, int steps, __VN_Material &material);
@@ -29,7 +29,7 @@ class Frame
     std::deque<tn> triangles;
 
   private:
-    void file(tn &triangle);
+    void registerTriangle(tn &triangle);
 
     std::deque<__VN_Material> materials;
     std::deque<light> lights;

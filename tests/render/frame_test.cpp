@@ -29,7 +29,7 @@ class RenderedFrame : public SampledScene
         VN_Picture fullPicture = {};
         ASSERT_EQ(1, VN_pictureRead(path(name).c_str(), &fullPicture));
         std::string cut = bytes(name).substr(0, 112);
-        cut[103] = 0x4E;
+        cut[103] = VN_PICTURE_UNFINISHED;
         std::ofstream(path(name), std::ios::binary) << cut;
         FILE *file = fopen(path(name).c_str(), "ab");
         for (int y = 0; y < lines; ++y) {
@@ -307,7 +307,7 @@ TEST_F(RenderedFrame, SurvivesBrokenScenes)
     VN_sequenceRender();
     VN_Picture given = {};
     EXPECT_EQ(1, VN_pictureRead(pictureName().c_str(), &given));
-    EXPECT_EQ(0x4E, given.pad) << "a camera that looks nowhere gives the picture up";
+    EXPECT_EQ(VN_PICTURE_UNFINISHED, given.pad) << "a camera that looks nowhere gives the picture up";
     VN_pictureDispose(&given);
 }
 

@@ -8,10 +8,10 @@ class LineFiles : public LineDrawings
   protected:
     std::string convert(std::vector<std::string> arguments) const
     {
-        std::vector<const char *> all = {"lintopic"};
+        std::vector<const char *> words = {"lintopic"};
         for (const std::string &argument : arguments)
-            all.push_back(argument.c_str());
-        return lintopic(int(all.size()), all.data()) == 0 ? "done" : "refused";
+            words.push_back(argument.c_str());
+        return lintopic(int(words.size()), words.data()) == 0 ? "done" : "refused";
     }
 };
 
@@ -124,13 +124,13 @@ TEST_F(LineFiles, BecomePictures)
         ASSERT_EQ(std::pair(21, 21), std::pair(int(picture.width), int(picture.height)));
         for (int y = 0; y < 21; ++y)
             for (int x = 0; x < 21; ++x) {
-                const int value = picture.red[21 * y + x], apart = std::abs(20 - y - x);
+                const int value = picture.red[21 * y + x], distance = std::abs(20 - y - x);
                 EXPECT_EQ(value, picture.alpha[21 * y + x]);
                 const bool isCross = (y == 10 && x < 20) || (x == 10 && y < 20);
-                const bool isSlanted = apart == 0 || (apart == 1 && isSmooth);
+                const bool isSlanted = distance == 0 || (distance == 1 && isSmooth);
                 if (x == 20 || y == 20)
                     continue; // where lines end
-                const int least = isCross || (apart == 0 && !isSmooth) ? 254 : isSlanted ? 1 : 0;
+                const int least = isCross || (distance == 0 && !isSmooth) ? 254 : isSlanted ? 1 : 0;
                 EXPECT_TRUE(value >= least && (least > 0 || value == 0)) << x << " " << y << ": " << value;
             }
         VN_pictureDispose(&picture);

@@ -176,9 +176,10 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
     for (const float twist : {0.0f, 0.3f}) {
         auto *mesh = static_cast<VN_Mesh *>(ball->definition);
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            VN_Vector &at = mesh->vertices[i].position;
-            const float angle = twist * at.y;
-            at = {at.x * cosf(angle) - at.z * sinf(angle), at.y, at.x * sinf(angle) + at.z * cosf(angle)};
+            VN_Vector &point = mesh->vertices[i].position;
+            const float angle = twist * point.y;
+            point = {point.x * cosf(angle) - point.z * sinf(angle), point.y,
+                     point.x * sinf(angle) + point.z * cosf(angle)};
         }
         VN_meshComputesPolygonNormal(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
@@ -235,8 +236,8 @@ TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
     std::vector<std::vector<int>> faces = {
         {0, 1, 2, 3}, {4, 5, 1, 0}, {5, 6, 2, 1}, {6, 7, 3, 2}, {7, 4, 0, 3}};
     __VN_Material *white = addWhite("white");
-    __VN_Model *const apart[] = {addSurface("side", white, points, faces),
-                                 addSquare("sheet", white, 0.6f, 0.4f)};
+    __VN_Model *const models[] = {addSurface("side", white, points, faces),
+                                  addSquare("sheet", white, 0.6f, 0.4f)};
     light *lamp = addLight(VN_LIGHT_INFINITE, {4, 0, 1});
     lamp->umbra = 0;
     const auto expectShadow = [&](const char *whose) {
@@ -257,7 +258,7 @@ TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
         EXPECT_EQ(0, wrong) << whose;
     };
     expectShadow("another model's");
-    for (const __VN_Model *model : apart)
+    for (const __VN_Model *model : models)
         hide(model);
     points.insert(points.end(),
                   {{-0.6f, -0.6f, 0.4f}, {0.6f, -0.6f, 0.4f}, {0.6f, 0.6f, 0.4f}, {-0.6f, 0.6f, 0.4f}});

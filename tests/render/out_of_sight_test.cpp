@@ -68,11 +68,11 @@ class SurfacesAllRound : public RenderedScene
     {
         mirror->reflect = withMirror ? 0.5f : 0;
         const VN_Picture &seen = render();
-        std::vector<std::vector<int>> all;
+        std::vector<std::vector<int>> result;
         for (int y = 0; y < seen.height; ++y)
             for (int x = 0; x < seen.width; ++x)
-                all.push_back(at(seen, x, y));
-        return all;
+                result.push_back(at(seen, x, y));
+        return result;
     }
 
     int nbWithTriangles() const

@@ -16,7 +16,7 @@ class RenderDictionary : public RenderedScene
   protected:
     void create(bool expand, bool addDefault)
     {
-        defaultMaterial = VN_createRenderDictionary(dict, &render_, expand, addDefault);
+        defaultMaterial = VN_createRenderDictionary(dict, &renderDict, expand, addDefault);
         expanded = expand;
         isMade = true;
     }
@@ -24,22 +24,22 @@ class RenderDictionary : public RenderedScene
     void TearDown() override
     {
         if (isMade)
-            VN_deleteRenderDictionary(dict, &render_, defaultMaterial, expanded);
+            VN_deleteRenderDictionary(dict, &renderDict, defaultMaterial, expanded);
         RenderedScene::TearDown();
     }
 
-    __VN_Elem *elemAt(int index) { return VN_elemdictGetElem(&render_, chapter(VN_CHAP_MODELS), index); }
+    __VN_Elem *elemAt(int index) { return VN_elemdictGetElem(&renderDict, chapter(VN_CHAP_MODELS), index); }
     __VN_Model *modelAt(int index) { return vn_modelOf(elemAt(index)); }
 
     // Returns the index of the material that an element got, or -1.
     int materialOf(int index)
     {
-        const auto materials = vn_relationTargets(&render_, elemAt(index), VN_RELGR_RENDER,
+        const auto materials = vn_relationTargets(&renderDict, elemAt(index), VN_RELGR_RENDER,
                                                   VN_REL_MODEL_MATERIAL, chapter(VN_CHAP_MATERIALS));
         return materials.empty() ? -1 : materials[0]->index;
     }
 
-    VN_ElemDict render_ = {};
+    VN_ElemDict renderDict = {};
     __VN_Elem *defaultMaterial = nullptr;
     int expanded = 0;
     bool isMade = false;
@@ -54,7 +54,7 @@ TEST_F(RenderDictionary, SharesTheModelsAndGivesThemMaterials)
     create(true, true);
     const int fatherAt = father->elem, sonAt = son->elem, bareAt = bare->elem;
     EXPECT_EQ(dict->chapters[chapter(VN_CHAP_MODELS)].nbElems,
-              render_.chapters[chapter(VN_CHAP_MODELS)].nbElems);
+              renderDict.chapters[chapter(VN_CHAP_MODELS)].nbElems);
     EXPECT_EQ(father, modelAt(fatherAt));
     ASSERT_NE(nullptr, defaultMaterial);
     EXPECT_EQ(defaultMaterial->index, materialOf(bareAt));
@@ -77,16 +77,16 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     __VN_Model *top = modelAt(instance->elem);
     EXPECT_NE(instance, top);
     EXPECT_EQ(master->definition, top->definition);
-    ASSERT_EQ(nbOfScene + 1, render_.chapters[chapter(VN_CHAP_MODELS)].nbElems);
+    ASSERT_EQ(nbOfScene + 1, renderDict.chapters[chapter(VN_CHAP_MODELS)].nbElems);
     EXPECT_EQ(part->elem, modelAt(nbOfScene)->elem);
-    EXPECT_EQ(vn_elementOf(instance), VN_instanceElem(instance->elem, dict, &render_));
+    EXPECT_EQ(vn_elementOf(instance), VN_instanceElem(instance->elem, dict, &renderDict));
 
     // A part that is hidden by itself is missing in the instance, too; a part hidden together with the whole master
     // isn't.
     const auto seen = [&] {
         VN_edGetElementsGrafNodeInfo(dict);
         vn_elementOf(part)->dispState = VN_SHOW_HIDDEN;
-        VN_renderSceneUpdate(0, nullptr, dict, &render_);
+        VN_renderSceneUpdate(0, nullptr, dict, &renderDict);
         return elemAt(nbOfScene)->dispState;
     };
     EXPECT_EQ(VN_SHOW_HIDDEN, seen());
@@ -98,7 +98,7 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     VN_modelUpdateSonState(nullptr, instance, 0);
     vn_elementOf(instance)->grafNode->display = VN_SHOW_HIDDEN;
     VN_edGetElementsGrafNodeInfo(dict);
-    VN_renderSceneUpdate(0, nullptr, dict, &render_);
+    VN_renderSceneUpdate(0, nullptr, dict, &renderDict);
     EXPECT_FLOAT_EQ(3, top->gmat[3][0]);
     EXPECT_EQ(0, elemAt(nbOfScene)->dispState);
 }
@@ -133,8 +133,8 @@ TEST_F(RenderDictionary, NamesPicturesAndKeepsBlurWithinBounds)
                           {"/db/PICTURES/", "shot", 12, 0, 0, 0, "/db/PICTURES/shot.12"},
                           {"/db", "/tmp/BWa", 1, 0, 0, 1, "/tmp/BWa.1.pic"}};
     for (const Name &n : names) {
-        std::string folder_ = n.path;
-        VN_picturePath = folder_.data();
+        std::string directory = n.path;
+        VN_picturePath = directory.data();
         char *name = VN_buildPicFileName(n.base, n.frame, n.withField, n.field, n.withSuffix);
         EXPECT_STREQ(n.expected, name);
         free(name);

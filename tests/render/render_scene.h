@@ -83,7 +83,7 @@ class RenderScene : public MaterialScene
         VN_Picture picture = {int16_t(width),
                               int16_t(height),
                               1,
-                              3,
+                              VN_FIELD_BOTH,
                               0,
                               planes[0].data(),
                               planes[1].data(),

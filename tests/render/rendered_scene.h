@@ -147,8 +147,8 @@ class RenderedScene : public RenderScene
         EXPECT_EQ(1, VN_pictureRead(name.c_str(), &read)) << name;
         EXPECT_EQ(VN_PICTURE_COMPLETE, read.pad) << "unfinished";
         pictures.push_back(read);
-        if (const char *folder_ = getenv("LUMACAST_PICTURES"))
-            writePng(folder_, read);
+        if (const char *directory = getenv("LUMACAST_PICTURES"))
+            writePng(directory, read);
         if (onPictureRead)
             onPictureRead(read);
         return pictures.back();

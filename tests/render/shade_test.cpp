@@ -8,6 +8,7 @@
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_effects.h"
 #include "core/render/ray.h"
 #include "core/render/render_flags.h"
 #include "core/render/sample.h"
@@ -302,14 +303,14 @@ TEST(Shading, HasNoStepsInTheFog)
     fog.fodens = 1;
     fog.fothick = 18;
     fog.fobase = -10;
-    float before = 0, most = 0;
+    float before = 0, largestStep = 0;
     for (int i = 0; i <= 100; ++i) {
         const float now = wall.shade({0, float(i) / 200, -1}).r;
         if (i > 0)
-            most = std::max(most, std::fabs(now - before));
+            largestStep = std::max(largestStep, std::fabs(now - before));
         before = now;
     }
-    EXPECT_LT(most, 0.01f);
+    EXPECT_LT(largestStep, 0.01f);
 }
 
 TEST(Shading, TellsHowBlurredADepthIs)
@@ -364,19 +365,30 @@ INSTANTIATE_TEST_SUITE_P(
     Table, Texels,
     testing::Values(
         Blend{"Nothing", [](__VN_LclMap &) {}, bright, 0.5f, 0.5f, 0.5f},
-        Blend{"Diffuse", [](__VN_LclMap &texture) { texture.effectOn[1] = 1; }, bright, 1, 0.5f, 0.5f},
-        Blend{"Half", [](__VN_LclMap &texture) { texture.effectOn[1] = 1, texture.blending = 0.5f; }, bright,
-              0.75f, 0.5f, 0.5f},
-        Blend{"ByAlpha", [](__VN_LclMap &texture) { texture.effectOn[1] = 1, texture.masking = 1; }, bright,
-              0.5f, 0.5f, 0.5f},
-        Blend{"Reflection", [](__VN_LclMap &texture) { texture.effectOn[3] = 1; }, bright, 0.5f, 1, 0.5f},
+        Blend{"Diffuse", [](__VN_LclMap &texture) { texture.effectOn[VN_EFFECT_DIFFUSE] = 1; }, bright, 1,
+              0.5f, 0.5f},
+        Blend{"Half",
+              [](__VN_LclMap &texture) { texture.effectOn[VN_EFFECT_DIFFUSE] = 1, texture.blending = 0.5f; },
+              bright, 0.75f, 0.5f, 0.5f},
+        Blend{"ByAlpha",
+              [](__VN_LclMap &texture) { texture.effectOn[VN_EFFECT_DIFFUSE] = 1, texture.masking = 1; },
+              bright, 0.5f, 0.5f, 0.5f},
+        Blend{"Reflection", [](__VN_LclMap &texture) { texture.effectOn[VN_EFFECT_REFLECTION] = 1; }, bright,
+              0.5f, 1, 0.5f},
         Blend{"ReflectionInverted",
-              [](__VN_LclMap &texture) { texture.effectOn[3] = 1, texture.renderAmount[3] *= -1; }, bright,
-              0.5f, 0, 0.5f},
-        Blend{"Transparency", [](__VN_LclMap &texture) { texture.effectOn[4] = 1; }, bright, 0.5f, 0.5f, 0},
+              [](__VN_LclMap &texture) {
+                  texture.effectOn[VN_EFFECT_REFLECTION] = 1,
+                  texture.renderAmount[VN_EFFECT_REFLECTION] *= -1;
+              },
+              bright, 0.5f, 0, 0.5f},
+        Blend{"Transparency", [](__VN_LclMap &texture) { texture.effectOn[VN_EFFECT_TRANSPARENCY] = 1; },
+              bright, 0.5f, 0.5f, 0},
         Blend{"TransparencyInverted",
-              [](__VN_LclMap &texture) { texture.effectOn[4] = 1, texture.renderAmount[4] *= -1; }, bright,
-              0.5f, 0.5f, 1},
+              [](__VN_LclMap &texture) {
+                  texture.effectOn[VN_EFFECT_TRANSPARENCY] = 1,
+                  texture.renderAmount[VN_EFFECT_TRANSPARENCY] *= -1;
+              },
+              bright, 0.5f, 0.5f, 1},
         Blend{"WhiteIsClear",
               [](__VN_LclMap &texture) { texture.forceTransparency = 1; },
               {255, 255, 255, 9, 255},

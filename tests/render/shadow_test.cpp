@@ -24,7 +24,7 @@ struct Shadow {
 };
 
 constexpr VN_RGBA red = {1, 0, 0, 0}, grey = {0.5f, 0.5f, 0.5f, 0};
-constexpr float left = 0.25f;
+constexpr float inShadow = 0.25f;
 
 class Shadows : public testing::TestWithParam<Shadow>
 {
@@ -36,7 +36,7 @@ TEST_P(Shadows, LetThroughWhatTheirSurfacesDo)
     for (const bool withBoxes : {true, false}) {
         Frame frame;
         light &source = frame.pointLight({10, 0, 0});
-        source.umbra = left;
+        source.umbra = inShadow;
         source.selective = shadow.selective;
         int32_t selected[] = {0, 1};
         source.selectiveList = selected;
@@ -76,16 +76,20 @@ INSTANTIATE_TEST_SUITE_P(
     Table, Shadows,
     testing::Values(
         Shadow{"Nothing", {}, false, {1, 1, 1, 0}},
-        Shadow{"Solid", {{3, 1, grey}}, false, {left, left, left, 0}},
-        Shadow{"HalfRed", {{3, 0.5f, red}}, false, {1, left, left, 0}},
+        Shadow{"Solid", {{3, 1, grey}}, false, {inShadow, inShadow, inShadow, 0}},
+        Shadow{"HalfRed", {{3, 0.5f, red}}, false, {1, inShadow, inShadow, 0}},
         Shadow{"Clear", {{3, 0, red}}, false, {1, 1, 1, 0}},
-        Shadow{"SolidBehindClear", {{3, 0, red}, {5, 1, grey}}, false, {left, left, left, 0}},
+        Shadow{"SolidBehindClear", {{3, 0, red}, {5, 1, grey}}, false, {inShadow, inShadow, inShadow, 0}},
         Shadow{"TwoHalfGreys", {{3, 0.5f, grey}, {5, 0.5f, grey}}, false, {0.4375f, 0.4375f, 0.4375f, 0}},
         Shadow{"AtTheLight", {{10, 1, grey}}, false, {1, 1, 1, 0}},
         Shadow{"BehindTheOrigin", {{-1, 1, grey}}, false, {1, 1, 1, 0}},
-        Shadow{"ShadowOnly", {{3, 1, grey, true, VN_RENDER_HIDDEN_FROM_RAYS}}, false, {left, left, left, 0}},
-        Shadow{"Selected", {{3, 1, grey}}, true, {left, left, left, 0}},
+        Shadow{"ShadowOnly",
+               {{3, 1, grey, true, VN_RENDER_HIDDEN_FROM_RAYS}},
+               false,
+               {inShadow, inShadow, inShadow, 0}},
+        Shadow{"Selected", {{3, 1, grey}}, true, {inShadow, inShadow, inShadow, 0}},
         Shadow{"Unselected", {{3, 1, grey, false}}, true, {1, 1, 1, 0}},
         Shadow{"HiddenByUnselected", {{6, 1, grey, false}, {6.5f, 1, grey}}, true, {1, 1, 1, 0}},
-        Shadow{"BeyondItsCell", {{1, 1, grey, false}, {8, 1, grey}}, true, {left, left, left, 0}}),
+        Shadow{
+            "BeyondItsCell", {{1, 1, grey, false}, {8, 1, grey}}, true, {inShadow, inShadow, inShadow, 0}}),
     [](const auto &info) { return info.param.what; });

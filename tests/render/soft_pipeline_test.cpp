@@ -89,7 +89,7 @@ static VN_Camera camera(int viewType, VN_Vector position)
     c.position = position;
     c.nearPlane = 1;
     c.farPlane = 101;
-    c.fov = viewType == 2003 ? 1.5707963f : 20;
+    c.fov = viewType == VN_VIEW_PERSPECTIVE ? 1.5707963f : 20;
     c.aspect = c.zoom = 1;
     return c;
 }
@@ -102,14 +102,14 @@ TEST(SoftPipeline, CamerasLookAtTheirInterest)
         VN_Vector point;
         std::string expected;
     } cases[] = {
-        {"along z", camera(2003, {0, 0, 10}), {5, 0, 0}, "M75,50"},
-        {"straight down: far away is up", camera(2003, {0, 10, 0}), {0, 0, -5}, "M50,75"},
-        {"straight up", camera(2003, {0, -10, 0}), {0, 0, -5}, "M50,25"},
-        {"from the side", camera(2003, {10, 0, 0}), {0, 0, -5}, "M75,50"},
-        {"a view without perspective", camera(2000, {0, 0, 50}), {5, -10, 20}, "M75,0"},
+        {"along z", camera(VN_VIEW_PERSPECTIVE, {0, 0, 10}), {5, 0, 0}, "M75,50"},
+        {"straight down: far away is up", camera(VN_VIEW_PERSPECTIVE, {0, 10, 0}), {0, 0, -5}, "M50,75"},
+        {"straight up", camera(VN_VIEW_PERSPECTIVE, {0, -10, 0}), {0, 0, -5}, "M50,25"},
+        {"from the side", camera(VN_VIEW_PERSPECTIVE, {10, 0, 0}), {0, 0, -5}, "M75,50"},
+        {"a view without perspective", camera(VN_VIEW_FRONT, {0, 0, 50}), {5, -10, 20}, "M75,0"},
         {"by angles",
          [] {
-             VN_Camera c = camera(2003, {0, 0, 10});
+             VN_Camera c = camera(VN_VIEW_PERSPECTIVE, {0, 0, 10});
              c.orientMode = 1;
              c.rotation = {1.5707963f, 0, 0}; // turned to the left
              return c;
@@ -118,7 +118,7 @@ TEST(SoftPipeline, CamerasLookAtTheirInterest)
          "M25,50"},
         {"zoomed and moved",
          [] {
-             VN_Camera c = camera(2003, {0, 0, 10});
+             VN_Camera c = camera(VN_VIEW_PERSPECTIVE, {0, 0, 10});
              c.zoom = 2;
              c.pan[1] = 0.1f;
              return c;
@@ -127,7 +127,7 @@ TEST(SoftPipeline, CamerasLookAtTheirInterest)
          "M75,60"},
         {"a frustum of its own",
          [] {
-             VN_Camera c = camera(2003, {0, 0, 10});
+             VN_Camera c = camera(VN_VIEW_PERSPECTIVE, {0, 0, 10});
              c.projPlaneActive = 1;
              c.projPlaneDistance = 1;
              c.projPlaneWidth = 4;
@@ -155,7 +155,7 @@ TEST(SoftPipeline, TheSceneFitsThePictureBehindIt)
     view.viewport = {0, 200, 0, 100};
     view.viewportCopy = {0, 100, 0, 100};
     view.rotoSettings.dovScale = 2; // counts for cameras that fit the picture
-    VN_Camera c = camera(2003, {0, 0, 10});
+    VN_Camera c = camera(VN_VIEW_PERSPECTIVE, {0, 0, 10});
     EXPECT_EQ("M63,75", draw([&] {
                   vn_softsetcam(&view, &c);
                   VN_softmove(5, 5, 0);

@@ -90,7 +90,7 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
 {
     const struct {
         const char *what;
-        double most; // of the picture that is sampled
+        double maxPart; // of the picture that is sampled
         std::function<void()> change;
     } changes[] = {
         {"nothing", 0, [] {}},
@@ -134,12 +134,12 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
     // While the ground's picture file is very new, its time can't prove that it is unchanged, and it may be sampled
     // again.
     std::this_thread::sleep_for(std::chrono::seconds(2));
-    for (const auto &[what, most, change] : changes) {
+    for (const auto &[what, maxPart, change] : changes) {
         renderFrames(3);
         change();
         VN_sequenceRender();
 #ifndef LUMACAST_CHECKS // with checks, all is sampled and compared
-        EXPECT_LE(sampledPart(), most) << what;
+        EXPECT_LE(sampledPart(), maxPart) << what;
 #endif
         expectAsAnew(what);
     }

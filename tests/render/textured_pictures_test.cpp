@@ -119,7 +119,7 @@ TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
 {
     writeColours("blue", 8, 8, [](int, int) { return std::array<int, 3>{0, 0, 200}; });
     std::mt19937 random(5);
-    const auto upTo = [&](float most) { return std::uniform_real_distribution<float>(0, most)(random); };
+    const auto upTo = [&](float limit) { return std::uniform_real_distribution<float>(0, limit)(random); };
     for (int i = 0; i < 100; ++i) {
         const VN_Vector low = {upTo(9), upTo(9), upTo(9)}, size = {0.6f, 0.6f, 0.5f + upTo(1)};
         __VN_Material *material = paint("red", 1, 0, 0);
@@ -147,7 +147,7 @@ TEST_F(TexturedPictures, EndAtTheTopAndBottomOfACan)
         return std::array<int, 3>{0, y == 0 ? 255 : 0, y == 7 ? 255 : 0};
     });
     std::mt19937 random(5);
-    const auto upTo = [&](float most) { return std::uniform_real_distribution<float>(0, most)(random); };
+    const auto upTo = [&](float limit) { return std::uniform_real_distribution<float>(0, limit)(random); };
     for (int i = 0; i < 100; ++i) {
         const VN_Vector low = {upTo(9), upTo(9), upTo(9)}, size = {0.8f, 0.8f, 0.5f + upTo(1)};
         __VN_Material *material = paint("red", 1, 0, 0);
@@ -320,11 +320,11 @@ TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
     } cases[] = {
         {"board", false, [](double u, double v) { return vector(4 * u - 2, 4 * v - 2, 0); }, 18, 45, 13},
         {"tube", true, [](double u, double v) { return turned(u - 0.25, 2, 4 * v - 2); }, 37, 27, 16}};
-    for (const auto &[what, isRound, at_, left, right, far] : cases) {
+    for (const auto &[what, isRound, positionAt, left, right, far] : cases) {
         __VN_Material *material = paint(what, 1, 1, 1);
         addColours(material, "tiles", VN_T2D_UV);
         __VN_Model *model = newModel(what);
-        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(24, 3, isRound, at_));
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(24, 3, isRound, positionAt));
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
         const VN_Picture &frame = render();

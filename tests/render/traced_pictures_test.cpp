@@ -151,7 +151,7 @@ TEST_F(TracedPictures, MirrorTheOtherSideOfACard)
     VN_defaultControl.dobkcull = 1;
     __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
     for (const float x : {-1.5f, 1.5f})
-        for (const bool isFront : {x<0, x> 0})
+        for (const bool isFront : {x < 0, 0 < x})
             addSurface(((isFront ? "front" : "back") + std::to_string(x)).c_str(), isFront ? red : blue,
                        {{x - 1, -1, 0}, {x + 1, -1, 0}, {x + 1, 1, 0}, {x - 1, 1, 0}},
                        {isFront ? std::vector{0, 1, 2, 3} : std::vector{3, 2, 1, 0}});

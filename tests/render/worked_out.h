@@ -42,14 +42,14 @@ class WorkedOut : public RenderedScene
     void expectEverywhere(const VN_Picture &shown, const std::function<Colour(const Sight &)> &colourOf,
                           const std::string &what = "", double steps = 2)
     {
-        int told = 0, wrong = 0;
+        int nbChecked = 0, wrong = 0;
         std::string first;
         for (int y = 0; y < shown.height; ++y)
             for (int x = 0; x < shown.width; ++x) {
                 const Colour colour = colourOf(sightOf(shown, x, y));
                 if (!colour)
                     continue;
-                ++told;
+                ++nbChecked;
                 const std::vector<int> pixel = at(shown, x, y);
                 const double expected[] = {colour->x, colour->y, colour->z};
                 for (int k = 0; k < 3; ++k)
@@ -61,8 +61,8 @@ class WorkedOut : public RenderedScene
                         break;
                     }
             }
-        EXPECT_EQ(0, wrong) << what << ": " << first << ", of " << told;
-        EXPECT_GT(told, shown.width * shown.height / 10) << what;
+        EXPECT_EQ(0, wrong) << what << ": " << first << ", of " << nbChecked;
+        EXPECT_GT(nbChecked, shown.width * shown.height / 10) << what;
     }
 
     // Hides a model or light.
@@ -82,7 +82,7 @@ class WorkedOut : public RenderedScene
             for (int x = 0; x < width; ++x)
                 for (int k = 0; k < 3; ++k)
                     planes[k].push_back(uint8_t(colour(x, y)[size_t(k)]));
-        VN_Picture picture = {int16_t(width),   int16_t(height),  1,      3, 0, planes[0].data(),
+        VN_Picture picture = {int16_t(width),   int16_t(height),  1,      VN_FIELD_BOTH, 0, planes[0].data(),
                               planes[1].data(), planes[2].data(), nullptr};
         ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, nullptr));
     }

@@ -146,15 +146,15 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
     if (!camera)
         return;
     Box box;
-    const auto add = [&](const __VN_Elem *one) {
-        if (isFramed(one, selectedOnly))
-            box.add(vn_modelOf(one));
+    const auto add = [&](const __VN_Elem *candidate) {
+        if (isFramed(candidate, selectedOnly))
+            box.add(vn_modelOf(candidate));
     };
     if (framed)
         add(framed);
     else
-        for (const __VN_Elem *one : vn_liveElements(dict->chapters[chapter]))
-            add(one);
+        for (const __VN_Elem *candidate : vn_liveElements(dict->chapters[chapter]))
+            add(candidate);
     if (vn_isEmpty(box.bound))
         return;
 

@@ -4,8 +4,6 @@
 
 #include "core/matter/camera.h"
 
-static constexpr int CUSTOM_SIZE = 14;
-
 // The user's format counts as overridden while the camera has the format of the picture behind the scene. This ends
 // when other code, like a load, sets another format.
 static struct {
@@ -24,7 +22,7 @@ static void setFormat(VN_Camera *camera, const vn_PictureFormat &format)
     camera->customWidth = format.width;
     camera->customHeight = format.height;
     if (format.height != 0)
-        VN_fmtAspect[CUSTOM_SIZE] = format.width / format.height;
+        VN_fmtAspect[VN_FORMAT_CUSTOM_SIZE] = format.width / format.height;
 }
 
 static bool isOverridden(const VN_Camera &camera)
@@ -49,7 +47,7 @@ bool vn_chooseFormat(VN_Camera *camera, const vn_PictureFormat &format)
 
 void vn_overrideFormat(VN_Camera *camera, float width, float height)
 {
-    kept = {camera, {CUSTOM_SIZE, width, height}, vn_chosenFormat(*camera)};
+    kept = {camera, {VN_FORMAT_CUSTOM_SIZE, width, height}, vn_chosenFormat(*camera)};
     setFormat(camera, kept.shown);
 }
 

@@ -16,8 +16,11 @@ void vn_initSunDefault(light *lig)
 {
     if (!lig)
         return;
-    if (!lig->sun && !(lig->sun = static_cast<VN_SunData *>(VN_calloc(1, sizeof(VN_SunData)))))
-        return;
+    if (!lig->sun) {
+        lig->sun = static_cast<VN_SunData *>(VN_calloc(1, sizeof(VN_SunData)));
+        if (!lig->sun)
+            return;
+    }
 
     VN_strSet(&lig->sun->location, "Location");
     lig->sun->latitude = lig->sun->longitude = 0;

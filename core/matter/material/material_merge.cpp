@@ -84,7 +84,7 @@ static std::vector<const __VN_Elem *> booleanModelsWith(VN_ElemDict *dict, const
 // Stores in each element's workFlag the index of the element that it merges into, its own if it stays. Of three similar
 // materials the first and the last may differ too much, so all are compared with the first one. Returns the number of
 // materials that will go.
-static int group(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedOnly)
+static int findMerges(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedOnly)
 {
     std::vector<__VN_Elem *> candidates;
     std::vector<std::vector<const __VN_Elem *>> booleanModels; // of each candidate
@@ -213,7 +213,7 @@ int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly)
         return 0;
 
     const VN_ElemList &materials = dict->chapters[chapters::materials];
-    const int merged = group(dict, materials, selectedOnly);
+    const int merged = findMerges(dict, materials, selectedOnly);
     if (merged == 0)
         return 0;
 

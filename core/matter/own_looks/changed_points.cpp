@@ -69,7 +69,7 @@ static bool sharesTextures(const __VN_Material *material)
 {
     const Pictures pictures = chainOf(material->texture2D);
     return (material->texture3D && nbUsers(material->texture3D) > 1) ||
-           std::any_of(pictures.begin(), pictures.end(), [](auto *each) { return nbUsers(each) > 1; });
+           std::any_of(pictures.begin(), pictures.end(), [](auto *picture) { return nbUsers(picture) > 1; });
 }
 
 // Turns the box of a picture with the points. False: the box would be skewed, or a round picture stretched or moved
@@ -79,7 +79,7 @@ static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vecto
     VN_matrixXyzRotation(&picture.rot, former);
     VN_matrixMultiplySub3(back, former, turn);
     VN_matrixTranspose(turn, axes);
-    const bool isSquare = takeAxes(axes, size);
+    const bool isSquare = splitIntoAxes(axes, size);
     VN_matrixTranspose(axes, turn);
     const bool isTurned = !VN_matrixEqual(turn, former);
     *rotation = picture.rot;
@@ -100,8 +100,8 @@ class PictureMove
 {
   public:
     // The pictures are projected on `source`: the model itself, or the one that it was copied from.
-    PictureMove(__VN_Model *carried, __VN_Model *source, const float change[4][4])
-        : model(carried), source(source), bends(!change || !VN_matrixInverse(change, back))
+    PictureMove(__VN_Model *changed, __VN_Model *source, const float change[4][4])
+        : model(changed), source(source), bends(!change || !VN_matrixInverse(change, back))
     {
     }
 
@@ -110,27 +110,29 @@ class PictureMove
         __VN_Model *const owner = lookOwner(MATERIALS), *const painted = lookOwner(PICTURES),
                           *const filled = lookOwner(SOLID);
         const Materials materials = materialsOf(owner);
-        const Pictures over = picturesOf(painted);
+        const Pictures globalPictures = picturesOf(painted);
 
-        Pictures all = over;
+        Pictures allPictures = globalPictures;
         for (const __VN_Material *material : materials)
-            all = all + chainOf(material->texture2D);
-        const bool areAllInCorners = isAnyStuck(over) && takeCorners(all, all, /*material=*/-1);
+            allPictures = allPictures + chainOf(material->texture2D);
+        const bool areAllInCorners =
+            isAnyStuck(globalPictures) && projectIntoCorners(allPictures, allPictures, /*material=*/-1);
         std::vector<TexturePositions> positions;
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
-            positions.push_back(isOfMaster(materials[i])
-                                    ? texturePositionsOf(materials[i])
-                                    : positionsOf(own, materials[i]->texture3D,
-                                                  areAllInCorners || takeCorners(own, own + over, int(i))));
+            positions.push_back(
+                isOfMaster(materials[i])
+                    ? texturePositionsOf(materials[i])
+                    : positionsOf(own, materials[i]->texture3D,
+                                  areAllInCorners || projectIntoCorners(own, own + globalPictures, int(i))));
         }
-        const TexturePositions above = positionsOf(over, nullptr, areAllInCorners);
-        for (__VN_LclMap *each : all) // so that their supports are measured again
-            VN_texture2DSetDirty(each);
+        const TexturePositions globalPositions = positionsOf(globalPictures, nullptr, areAllInCorners);
+        for (__VN_LclMap *picture : allPictures) // so that their supports are measured again
+            VN_texture2DSetDirty(picture);
         useMaterials(owner, materials, positions);
-        usePictures(painted, over, above);
+        usePictures(painted, globalPictures, globalPositions);
         useSolid(filled);
-        if (isAnyLeft)
+        if (isAnyUnadapted)
             warnOfUnadaptedTextures();
     }
 
@@ -139,7 +141,7 @@ class PictureMove
     float back[4][4];
     // The points don't move by an invertible matrix, so projections can't follow them
     const bool bends;
-    bool isAnyLeft = false;
+    bool isAnyUnadapted = false;
 
     // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows
     // it.
@@ -162,25 +164,27 @@ class PictureMove
     }
     bool isAnyStuck(const Pictures &pictures) const
     {
-        return std::any_of(pictures.begin(), pictures.end(), [this](auto *each) { return isStuck(each); });
+        return std::any_of(pictures.begin(), pictures.end(),
+                           [this](auto *picture) { return isStuck(picture); });
     }
 
     // Stores the projection in the corners of polygons with this material, on which all pictures of `beside` lie.
     // material -1: of all polygons
-    bool takeCorners(const Pictures &pictures, const Pictures &beside, int material)
+    bool projectIntoCorners(const Pictures &pictures, const Pictures &beside, int material)
     {
         Pictures stuck;
         std::copy_if(pictures.begin(), pictures.end(), std::back_inserter(stuck),
-                     [this](const __VN_LclMap *each) { return isStuck(each); });
-        const auto isTaken = [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; };
-        const auto canLie = [&](__VN_LclMap *each) {
-            return fitTogether(stuck[0], each) && !isProjectionDriven(each) && vn_unrolled(each).isWhole;
+                     [this](const __VN_LclMap *picture) { return isStuck(picture); });
+        const auto usesCorners = [](const __VN_LclMap *picture) { return picture->method == VN_T2D_UV; };
+        const auto canLie = [&](__VN_LclMap *picture) {
+            return fitTogether(stuck[0], picture) && !isProjectionDriven(picture) &&
+                   vn_unrolled(picture).isWhole;
         };
         if (stuck.empty() || model->type != VN_MODELTYPE_MESH ||
-            std::any_of(beside.begin(), beside.end(), isTaken) ||
+            std::any_of(beside.begin(), beside.end(), usesCorners) ||
             !std::all_of(stuck.begin(), stuck.end(), canLie))
             return false;
-        isAnyLeft |= !takeProjection(model, source, stuck[0], material);
+        isAnyUnadapted |= !storeProjection(model, source, stuck[0], material);
         return true;
     }
 
@@ -192,26 +196,26 @@ class PictureMove
             return position;
         const bool follows = !bends && turnBox(*picture, back, &position.rotation);
         if (!follows && byCorners) {
-            isAnyLeft |= changesByCorners(picture);
+            isAnyUnadapted |= changesByCorners(picture);
             return {VN_T2D_UV, picture->rot, {}, {}};
         }
         const bool isTurned = !areSame(position.rotation, picture->rot);
         if (isTurned && isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION))
             position.rotation = picture->rot;
-        isAnyLeft |= !follows || (isTurned && areSame(position.rotation, picture->rot));
+        isAnyUnadapted |= !follows || (isTurned && areSame(position.rotation, picture->rot));
         return position;
     }
     TexturePosition positionOf(__VN_Texture3D *solid)
     {
         TexturePosition position = looks::positionOf(solid);
-        isAnyLeft |= bends || !findPosition(solid, back, &position);
+        isAnyUnadapted |= bends || !findPosition(solid, back, &position);
         return position;
     }
     TexturePositions positionsOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
     {
         TexturePositions positions;
-        for (__VN_LclMap *each : pictures)
-            positions.push_back(positionOf(each, byCorners));
+        for (__VN_LclMap *picture : pictures)
+            positions.push_back(positionOf(picture, byCorners));
         if (solid)
             positions.push_back(positionOf(solid));
         return positions;
@@ -238,15 +242,15 @@ class PictureMove
     // The sons of a master show the look of its instance, too. They can't get another one there
     void tellOfSons(LookKind kind)
     {
-        isAnyLeft |= model->role == VN_ALGO_INSTANCE && sonsInherit(source, kind);
+        isAnyUnadapted |= model->role == VN_ALGO_INSTANCE && sonsInherit(source, kind);
     }
     // An instance keeps all that it inherits, since inheritance ends with its first material.
     static LookOwners lookOwnersOf(__VN_Model *son, const __VN_Model *lookOwner, LookKind kind)
     {
         LookOwners lookOwners = {};
         if (son->role == VN_ALGO_INSTANCE && kind != PICTURES)
-            for (const LookKind each : {MATERIALS, PICTURES, SOLID})
-                lookOwners[each] = inherits(son, each) ? lookOwnerOf(son, each) : nullptr;
+            for (const LookKind otherKind : {MATERIALS, PICTURES, SOLID})
+                lookOwners[otherKind] = inherits(son, otherKind) ? lookOwnerOf(son, otherKind) : nullptr;
         lookOwners[kind] = lookOwner;
         return lookOwners;
     }
@@ -264,7 +268,7 @@ class PictureMove
             for (const __VN_Elem *elem : instancesOf(top)) {
                 const __VN_Model *instance = vn_modelOf(elem);
                 const bool isAlike = kind == MATERIALS && materialsOf(instance) == materialsOf(lookOwner);
-                isAnyLeft |= has(instance, kind) && !isAlike;
+                isAnyUnadapted |= has(instance, kind) && !isAlike;
             }
     }
 
@@ -272,12 +276,12 @@ class PictureMove
     std::vector<__VN_Model *> instancesWith(__VN_Material *material, bool *isOthers) const
     {
         std::vector<__VN_Model *> instances;
-        for (__VN_Model *each :
+        for (__VN_Model *user :
              vn_usersOf<__VN_Model>(vn_elementOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
-            if (each->role == VN_ALGO_INSTANCE && VN_modelMasterFromInstance(each) == model)
-                instances.push_back(each);
+            if (user->role == VN_ALGO_INSTANCE && VN_modelMasterFromInstance(user) == model)
+                instances.push_back(user);
             else
-                *isOthers |= each != model;
+                *isOthers |= user != model;
         return instances;
     }
 
@@ -296,21 +300,22 @@ class PictureMove
             bool isOthers = !isOnlyMine(lookOwner, MATERIALS) || sharesTextures(material);
             const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
             const auto known =
-                std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &each) {
-                    return each.source == material && each.positions == positions[i];
+                std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &shared) {
+                    return shared.source == material && shared.positions == positions[i];
                 });
             if (!isOthers) {
-                put(material, positions[i]);
+                setPosition(material, positions[i]);
                 if (known != sharedCopies.end())
-                    giveUpCopy(known->copy, material);
-                std::erase_if(sharedCopies, [=](const SharedCopy &each) { return each.source == material; });
+                    replaceCopyByOriginal(known->copy, material);
+                std::erase_if(sharedCopies,
+                              [=](const SharedCopy &shared) { return shared.source == material; });
                 continue;
             }
             if (known != sharedCopies.end()) {
                 now[i] = known->copy;
             } else {
                 now[i] = vn_materialCopyWithTextures(material, lookOwner, model, VN_WITH_ANIMATION);
-                put(now[i], positions[i]);
+                setPosition(now[i], positions[i]);
                 if (sharing)
                     sharedCopies.push_back({material, positions[i], now[i]});
             }
@@ -320,8 +325,8 @@ class PictureMove
             return;
 
         leaveToSons(lookOwner, MATERIALS);
-        for (__VN_Model *each : alike)
-            exchange(each, each == model ? materials : materialsOf(each), materials, now);
+        for (__VN_Model *user : alike)
+            exchange(user, user == model ? materials : materialsOf(user), materials, now);
     }
 
     static void exchange(__VN_Model *owner, Materials used, const Materials &former, const Materials &now)
@@ -334,7 +339,7 @@ class PictureMove
 
     // All users of the original have changed alike: they use it again in place of the copy, since others may know its
     // name
-    static void giveUpCopy(__VN_Material *copy, __VN_Material *original)
+    static void replaceCopyByOriginal(__VN_Material *copy, __VN_Material *original)
     {
         for (__VN_Model *owner :
              vn_usersOf<__VN_Model>(vn_elementOf(copy), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
@@ -364,7 +369,7 @@ class PictureMove
         }
         __VN_LclMap *picture = model->txt;
         for (const TexturePosition &position : positions) {
-            put(picture, position);
+            setPosition(picture, position);
             picture = picture->next;
         }
     }
@@ -381,7 +386,7 @@ class PictureMove
             leaveToSons(lookOwner, SOLID);
             useCopies(model, lookOwner, SOLID, VN_WITH_ANIMATION);
         }
-        put(model->txt3D, position);
+        setPosition(model->txt3D, position);
     }
 };
 } // namespace

@@ -82,10 +82,10 @@ bool isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int material);
 
 // Stores a projection in the texture coordinates of the model's first shape. False: a part of it, or an instance, will
 // look different
-bool takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material);
+bool storeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material);
 
 // Lets the picture lie by texture coordinates in place of its projection. Its window stays.
-void layByCorners(__VN_LclMap *picture);
+void useTextureCoordinates(__VN_LclMap *picture);
 
 // ---- Positions of textures
 
@@ -105,12 +105,12 @@ using TexturePositions = std::vector<TexturePosition>;
 TexturePosition positionOf(const __VN_LclMap *picture);
 TexturePosition positionOf(const __VN_Texture3D *solid);
 TexturePositions texturePositionsOf(const __VN_Material *material);
-void put(__VN_LclMap *picture, const TexturePosition &position);
-void put(__VN_Texture3D *solid, const TexturePosition &position);
-void put(__VN_Material *material, const TexturePositions &positions);
+void setPosition(__VN_LclMap *picture, const TexturePosition &position);
+void setPosition(__VN_Texture3D *solid, const TexturePosition &position);
+void setPosition(__VN_Material *material, const TexturePositions &positions);
 
 // Splits a matrix into unit axes and their lengths. False: the matrix skews or mirrors
-bool takeAxes(float axes[4][4], float (&size)[3]);
+bool splitIntoAxes(float axes[4][4], float (&size)[3]);
 
 // Solid textures fill a space, so they must show in the new space what they show in the old one, to which `back` leads.
 // Returns false if the texture can't follow, because `back` skews or something drives it

@@ -65,8 +65,8 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
 // Adds the textures that lay over all materials of a part to this material.
 static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *made)
 {
-    for (__VN_LclMap *over : picturesOf(look.painted))
-        vn_materialAddTexture(material, vn_textureCopyInScene(over, made, VN_WITH_ANIMATION));
+    for (__VN_LclMap *globalPicture : picturesOf(look.painted))
+        vn_materialAddTexture(material, vn_textureCopyInScene(globalPicture, made, VN_WITH_ANIMATION));
     if (look.filled && !material->texture3D)
         vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, VN_WITH_ANIMATION));
 }
@@ -79,7 +79,7 @@ static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_
     VN_matrixMultiply(to.gmat, back, back);
     TexturePosition position;
     const bool follows = findPosition(solid, back, &position);
-    put(solid, position);
+    setPosition(solid, position);
     return follows;
 }
 
@@ -102,9 +102,9 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
         paintOver(copy, look, made);
         const Pictures pictures = chainOf(copy->texture2D);
         if (isMesh)
-            for (__VN_LclMap *each : fitForCorners(pictures)) {
-                isAnyUnadapted |= changesByCorners(each);
-                layByCorners(each);
+            for (__VN_LclMap *picture : fitForCorners(pictures)) {
+                isAnyUnadapted |= changesByCorners(picture);
+                useTextureCoordinates(picture);
             }
         isAnyUnadapted |=
             isMesh ? std::any_of(pictures.begin(), pictures.end(), isProjected) : !pictures.empty();

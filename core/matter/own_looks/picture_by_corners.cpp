@@ -35,17 +35,17 @@ static bool holds(const Pictures &pictures, const __VN_LclMap *picture)
 
 static std::vector<PictureUse> whereShown(__VN_Model *model, const __VN_LclMap *picture)
 {
-    const Pictures over = picturesOf(lookOwnerOf(model, PICTURES));
+    const Pictures globalPictures = picturesOf(lookOwnerOf(model, PICTURES));
     const Materials materials = materialsOf(lookOwnerOf(model, MATERIALS));
     std::vector<PictureUse> uses;
-    Pictures all = over;
+    Pictures allPictures = globalPictures;
     for (size_t i = 0; i < materials.size(); ++i) {
         const Pictures own = chainOf(materials[i]->texture2D);
-        all = all + own;
+        allPictures = allPictures + own;
         if (holds(own, picture))
-            uses.push_back({materials.size() == 1 ? -1 : int(i), own + over});
+            uses.push_back({materials.size() == 1 ? -1 : int(i), own + globalPictures});
     }
-    return holds(over, picture) ? std::vector<PictureUse>{{-1, all}} : uses;
+    return holds(globalPictures, picture) ? std::vector<PictureUse>{{-1, allPictures}} : uses;
 }
 
 std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
@@ -63,7 +63,7 @@ static bool isPlacedByCorners(const std::vector<PictureUse> &uses)
 {
     return std::any_of(uses.begin(), uses.end(), [](const PictureUse &use) {
         return std::any_of(use.pictures.begin(), use.pictures.end(),
-                           [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; });
+                           [](const __VN_LclMap *picture) { return picture->method == VN_T2D_UV; });
     });
 }
 
@@ -82,8 +82,8 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
 }
 
 // Models that share a material share its copy, too.
-static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
-                         std::map<const __VN_Material *, __VN_Material *> *copies)
+static void useCopyOfPicture(__VN_Model *model, const __VN_LclMap *picture,
+                             std::map<const __VN_Material *, __VN_Material *> *copies)
 {
     const __VN_Model *owner = lookOwnerOf(model, MATERIALS), *painted = lookOwnerOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
@@ -101,7 +101,7 @@ static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
         assign(model, now);
 }
 
-void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
+void vn_useTextureCoordinates(__VN_LclMap *picture, __VN_Model *edited)
 {
     const vn_HistoryStep step;
     const bool isMesh = edited->type == VN_MODELTYPE_MESH, changes = changesByCorners(picture);
@@ -111,10 +111,10 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
         if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
     std::ranges::stable_partition( // models that inherit their materials come last: they follow the owners
-        leaving, [](__VN_Model *each) { return lookOwnerOf(each, MATERIALS) == each; });
+        leaving, [](__VN_Model *model) { return lookOwnerOf(model, MATERIALS) == model; });
     std::map<const __VN_Material *, __VN_Material *> copies;
     for (__VN_Model *model : leaving)
-        goOnWithCopy(model, picture, &copies);
+        useCopyOfPicture(model, picture, &copies);
 
     if (!isMesh) { // a surface has coordinates of its own, which the whole picture covers
         picture->method = VN_T2D_UV;
@@ -129,9 +129,9 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
         if (model->role == VN_ALGO_INSTANCE)
             continue;
         for (const PictureUse &use : whereShown(model, picture))
-            isWhole &= takeProjection(model, model, picture, use.material);
+            isWhole &= storeProjection(model, model, picture, use.material);
     }
-    layByCorners(picture);
+    useTextureCoordinates(picture);
     if (!isWhole)
         warnOfUnadaptedTextures();
 }

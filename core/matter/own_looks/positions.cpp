@@ -26,24 +26,24 @@ TexturePosition looks::positionOf(const __VN_Texture3D *solid)
 TexturePositions looks::texturePositionsOf(const __VN_Material *material)
 {
     TexturePositions positions;
-    for (const __VN_LclMap *each : chainOf(material->texture2D))
-        positions.push_back(positionOf(each));
+    for (const __VN_LclMap *picture : chainOf(material->texture2D))
+        positions.push_back(positionOf(picture));
     if (material->texture3D)
         positions.push_back(positionOf(material->texture3D));
     return positions;
 }
 
-void looks::put(__VN_LclMap *picture, const TexturePosition &position)
+void looks::setPosition(__VN_LclMap *picture, const TexturePosition &position)
 {
     if (position == positionOf(picture))
         return;
     if (position.method != picture->method)
-        layByCorners(picture);
+        useTextureCoordinates(picture);
     picture->rot = position.rotation;
     VN_texture2DSetDirty(picture);
 }
 
-void looks::put(__VN_Texture3D *solid, const TexturePosition &position)
+void looks::setPosition(__VN_Texture3D *solid, const TexturePosition &position)
 {
     if (position == positionOf(solid))
         return;
@@ -54,16 +54,16 @@ void looks::put(__VN_Texture3D *solid, const TexturePosition &position)
     VN_texture3DSetDirty(solid);
 }
 
-void looks::put(__VN_Material *material, const TexturePositions &positions)
+void looks::setPosition(__VN_Material *material, const TexturePositions &positions)
 {
     auto next = positions.begin();
-    for (__VN_LclMap *each : chainOf(material->texture2D))
-        put(each, *next++);
+    for (__VN_LclMap *picture : chainOf(material->texture2D))
+        setPosition(picture, *next++);
     if (material->texture3D)
-        put(material->texture3D, *next);
+        setPosition(material->texture3D, *next);
 }
 
-bool looks::takeAxes(float axes[4][4], float (&size)[3])
+bool looks::splitIntoAxes(float axes[4][4], float (&size)[3])
 {
     VN_Vector rows[3];
     for (int i = 0; i < 3; ++i) {
@@ -90,7 +90,7 @@ bool looks::findPosition(__VN_Texture3D *solid, const float back[4][4], TextureP
     const float side = VN_matrixDeterminant3(pattern) < 0 ? -1.0f : 1.0f; // a negative scale mirrors
     for (float &value : pattern[2])
         value *= side;
-    if (!takeAxes(pattern, size) ||
+    if (!splitIntoAxes(pattern, size) ||
         isDriven(vn_elementOf(solid), VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
         return false;
     VN_matrixExtractXyzRotation(pattern, &position->rotation);

@@ -51,11 +51,11 @@ bool looks::fitTogether(const __VN_LclMap *a, const __VN_LclMap *b)
 Pictures looks::fitForCorners(const Pictures &pictures)
 {
     Pictures fit;
-    for (__VN_LclMap *each : pictures)
-        if (each->method == VN_T2D_UV)
+    for (__VN_LclMap *picture : pictures)
+        if (picture->method == VN_T2D_UV)
             return {};
-        else if (isProjected(each) && (fit.empty() || fitTogether(fit[0], each)))
-            fit.push_back(each);
+        else if (isProjected(picture) && (fit.empty() || fitTogether(fit[0], picture)))
+            fit.push_back(picture);
     return fit;
 }
 
@@ -130,14 +130,14 @@ bool looks::changesByCorners(__VN_LclMap *picture)
 bool looks::isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int material)
 {
     return isRound(*round) &&
-           std::any_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &each) {
+           std::any_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &polygon) {
                float least = FLT_MAX, most = -FLT_MAX;
-               for (const VN_Node &corner : std::span(each.nodes, size_t(each.nbNodes)))
+               for (const VN_Node &corner : std::span(polygon.nodes, size_t(polygon.nbNodes)))
                    if (corner.vertex >= 0) {
                        least = std::min(least, corner.u);
                        most = std::max(most, corner.u);
                    }
-               return (material == -1 || each.material == material) && most - least > 0.5f;
+               return (material == -1 || polygon.material == material) && most - least > 0.5f;
            });
 }
 
@@ -160,7 +160,7 @@ static bool isAnyOnInstances(__VN_Model *master)
     return false;
 }
 
-bool looks::takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material)
+bool looks::storeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *picture, int material)
 {
     VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
                                 VN_GEOTARGET_GEOMETRY);
@@ -169,7 +169,7 @@ bool looks::takeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *p
            !isAnyOnInstances(model);
 }
 
-void looks::layByCorners(__VN_LclMap *picture)
+void looks::useTextureCoordinates(__VN_LclMap *picture)
 {
     if (const int rounds = vn_unrolled(picture).rounds; rounds > 1)
         layCopiesSideBySide(rounds, picture->uScale, picture->uRepeat, picture->uAlternate);

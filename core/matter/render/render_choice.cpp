@@ -137,8 +137,8 @@ void vn_runFrameScript(const VN_RenControl &control, const char *script, int fra
     if (access(script, F_OK) == 0) { // the name may contain blanks
         words = {script};
     } else {
-        std::istringstream all(script);
-        for (std::string word; all >> word;)
+        std::istringstream stream(script);
+        for (std::string word; stream >> word;)
             words.push_back(word);
     }
     if (!runsByItself(words[0]))

@@ -60,7 +60,7 @@ struct PairMaker {
     std::vector<Projections> projections; // by material
     std::vector<int> materialOfTriangle;  // empty: all triangles have the first material
     std::vector<Run> runs;                // by vertex
-    int64_t used = 0;
+    int64_t nbPairs = 0;
     __VN_Tcoord *pairs = nullptr; // become the model's once they are complete
 
     int materialOf(int64_t triangle) const
@@ -146,10 +146,10 @@ bool appendCopies(__VN_Model *model, const std::vector<int> &sources)
     return true;
 }
 
-void takeRun(PairMaker *maker, Run *run, int material)
+void assignRun(PairMaker *maker, Run *run, int material)
 {
-    *run = {maker->used, material};
-    maker->used += int64_t(maker->projections[material].size());
+    *run = {maker->nbPairs, material};
+    maker->nbPairs += int64_t(maker->projections[material].size());
 }
 
 // A vertex keeps the run of the first material that uses it. Other materials get copies of the vertex, or they would
@@ -161,7 +161,7 @@ bool assignRuns(PairMaker *maker)
     if (maker->materialOfTriangle.empty()) {
         if (!maker->projections[0].empty())
             for (Run &run : maker->runs)
-                takeRun(maker, &run, /*material=*/0);
+                assignRun(maker, &run, /*material=*/0);
         return true;
     }
 
@@ -175,7 +175,7 @@ bool assignRuns(PairMaker *maker)
         if (maker->projections[material].empty() || maker->runs[vertex].material == material)
             continue;
         if (maker->runs[vertex].material < 0) {
-            takeRun(maker, &maker->runs[vertex], material);
+            assignRun(maker, &maker->runs[vertex], material);
             continue;
         }
 
@@ -183,7 +183,7 @@ bool assignRuns(PairMaker *maker)
         const auto [copy, isNew] = copies.try_emplace(key, int(maker->runs.size()));
         if (isNew) {
             sources.push_back(vertex);
-            takeRun(maker, &maker->runs.emplace_back(), material);
+            assignRun(maker, &maker->runs.emplace_back(), material);
         }
         moved.push_back({corner, copy->second});
     }
@@ -195,7 +195,7 @@ bool assignRuns(PairMaker *maker)
     return true;
 }
 
-void takePairsAway(__VN_Model *model)
+void removePairs(__VN_Model *model)
 {
     VN_parallelFor(model->nbRenVrt, batchSize, [=](int64_t first, int64_t last) {
         for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex)
@@ -286,7 +286,7 @@ bool mendSeams(PairMaker *maker)
 
     __VN_Model *model = maker->model;
     std::vector<int> sources;
-    int64_t total = maker->used;
+    int64_t total = maker->nbPairs;
     for (const int i : triangles) {
         for (const VN_RVertex *vertex : model->renTri[i].vertex)
             sources.push_back(int(vertex - model->renVrt));
@@ -299,7 +299,7 @@ bool mendSeams(PairMaker *maker)
         free(grown);
         return false;
     }
-    std::copy_n(maker->pairs, maker->used, grown);
+    std::copy_n(maker->pairs, maker->nbPairs, grown);
     for (int i = 0; i < model->nbRenVrt; ++i)
         if (__VN_Tcoord *&pair = model->renVrt[i].tcoords)
             pair = grown + (pair - maker->pairs);
@@ -311,8 +311,8 @@ bool mendSeams(PairMaker *maker)
         const Projections &projections = maker->projections[maker->materialOf(i)];
         for (VN_RVertex *&vertex : triangle.vertex)
             vertex = model->renVrt + next++;
-        mendTriangle(triangle, projections, maker->pairs + maker->used);
-        maker->used += 3 * int64_t(projections.size());
+        mendTriangle(triangle, projections, maker->pairs + maker->nbPairs);
+        maker->nbPairs += 3 * int64_t(projections.size());
     }
     return true;
 }
@@ -321,13 +321,13 @@ bool makePairs(PairMaker *maker)
 {
     if (std::all_of(maker->projections.begin(), maker->projections.end(),
                     [](const Projections &projections) { return projections.empty(); })) {
-        takePairsAway(maker->model);
+        removePairs(maker->model);
         return true;
     }
     if (!assignRuns(maker))
         return false;
 
-    maker->pairs = static_cast<__VN_Tcoord *>(VN_calloc(size_t(maker->used), sizeof(__VN_Tcoord)));
+    maker->pairs = static_cast<__VN_Tcoord *>(VN_calloc(size_t(maker->nbPairs), sizeof(__VN_Tcoord)));
     if (!maker->pairs)
         return false;
     computePairs(maker);
@@ -370,5 +370,5 @@ void VN_textureVerts(__VN_Model *model)
         return;
     }
     model->tcoord = maker.pairs;
-    model->nbTcoord = int32_t(maker.used);
+    model->nbTcoord = int32_t(maker.nbPairs);
 }

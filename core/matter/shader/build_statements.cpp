@@ -27,17 +27,17 @@ static std::string folderOf(const VN_CustomShader *shader)
     return getcwd(here, sizeof here) ? here : "";
 }
 
-// Calls take(shader, parameter) for each part that a shader, or all active shaders, are built from. Parts that several
-// shaders share are passed only once.
-template <typename Take>
-static void forEachBuild(VN_CustomShader *only, int kind, const Take &take)
+// Calls visit(shader, parameter) for each part that a shader, or all active shaders, are built
+// from. Parts that several shaders share are passed only once.
+template <typename Visit>
+static void forEachBuild(VN_CustomShader *only, int kind, const Visit &visit)
 {
     std::set<std::pair<std::string, std::string>> seen;
     for (VN_CustomShader *shader : only ? std::vector{only} : vn_activeShaders())
         for (const vn_ShaderBuild &build : shader->builds)
             if (build.kind == kind && !build.parameter.empty() &&
                 seen.emplace(shader->library ? shader->library : "", build.parameter).second)
-                take(shader, build.parameter);
+                visit(shader, build.parameter);
 }
 
 template <typename PathOf>
@@ -46,10 +46,10 @@ static bool writeFiles(VN_CustomShader *only, int kind, const char *title, const
 {
     VN_mrpipeFPRINTF("\n\n#---- Generation of '%s' statements\n", title);
 
-    bool done = true;
+    bool isComplete = true;
     forEachBuild(only, kind, [&](const VN_CustomShader *shader, const std::string &file) {
         const std::string folder = folderOf(shader);
-        done = done && !folder.empty();
+        isComplete = isComplete && !folder.empty();
         if (folder.empty() || !vn_isInsideLibrary(file)) {
             vn_cusTrace("\tNo part of a shader library: [%s]\n", file.c_str());
             return;
@@ -58,7 +58,7 @@ static bool writeFiles(VN_CustomShader *only, int kind, const char *title, const
         if (!path.empty())
             VN_mrpipeFPRINTF("%s %s\n", word, vn_sceneQuoted(path).c_str());
     });
-    return done;
+    return isComplete;
 }
 
 int VN_shaderGenerateCodes(VN_CustomShader *shader)
@@ -122,10 +122,10 @@ static bool append(const char *option, const std::vector<std::string> &values, c
     if (values.empty())
         return true;
 
-    std::vector<char *> all = {const_cast<char *>(option)};
+    std::vector<char *> optionAndValues = {const_cast<char *>(option)};
     for (const std::string &value : values)
-        all.push_back(const_cast<char *>(value.c_str()));
-    return VN_strListMerge(words, count, all.data(), int(all.size()));
+        optionAndValues.push_back(const_cast<char *>(value.c_str()));
+    return VN_strListMerge(words, count, optionAndValues.data(), int(optionAndValues.size()));
 }
 
 int VN_shaderGenerateCflags(char ***words, int *count)

@@ -21,8 +21,8 @@
 
 static VN_Mesh *firstShape(const __VN_Model *model)
 {
-    const bool has = model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0 && model->data;
-    return has ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
+    const bool hasShape = model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0 && model->data;
+    return hasShape ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
 }
 
 // A polygon across the seam has corners at both ends of the picture. If the picture is shown twice, side by side

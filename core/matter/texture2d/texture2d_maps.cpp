@@ -49,7 +49,7 @@ static glb_map *newEntry(const __VN_LclMap &texture)
 }
 
 // Finds or makes the entry for the texture's `fileName`.
-static bool takeEntry(__VN_LclMap *texture)
+static bool findOrMakeEntry(__VN_LclMap *texture)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list || !texture->fileName)
@@ -75,7 +75,7 @@ static bool takeEntry(__VN_LclMap *texture)
 int VN_global2dMapInsert(__VN_LclMap *texture, int frame)
 {
     VN_setFileName(texture, frame);
-    return takeEntry(texture);
+    return findOrMakeEntry(texture);
 }
 
 bool vn_global2dMapUpdate(__VN_LclMap *texture, int frame)
@@ -85,7 +85,7 @@ bool vn_global2dMapUpdate(__VN_LclMap *texture, int frame)
         return true;
 
     VN_global2dMapRemove(&texture->mapEntry);
-    return takeEntry(texture);
+    return findOrMakeEntry(texture);
 }
 
 static void freeEntry(glb_map *entry)

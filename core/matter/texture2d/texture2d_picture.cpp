@@ -165,7 +165,7 @@ std::string findInDatabase(const VN_DbInfo *db, const std::string &name)
     return result;
 }
 
-bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::string &name)
+bool usePictureOfDatabases(const Search &search, __VN_Elem *picture, const std::string &name)
 {
     for (int i = 0; search.dirs && i < search.dirs->count; ++i) {
         const VN_DbInfo *db = search.dirs->dbs[i];
@@ -208,10 +208,10 @@ std::vector<__VN_Elem *> picturesNamed(VN_ElemDict *dict, const std::string &nam
     return result;
 }
 
-bool takeFromScene(const Search &search, const std::string &file)
+bool usePictureOfScene(const Search &search, const std::string &file)
 {
     const std::vector<__VN_Elem *> pictures = picturesNamed(search.dict, pictureName(file));
-    if (takeFromDatabases(search, pictures.empty() ? nullptr : pictures.front(), file))
+    if (usePictureOfDatabases(search, pictures.empty() ? nullptr : pictures.front(), file))
         return true;
 
     for (__VN_Elem *picture : pictures) {
@@ -237,11 +237,11 @@ bool findPicture(const Search &search)
         setPicture(search.texture, nullptr, path);
         return true;
     }
-    return takeFromScene(search, VN_dbfilenameRemovePath(name.c_str()));
+    return usePictureOfScene(search, VN_dbfilenameRemovePath(name.c_str()));
 }
 
 // Searches without the suffix that the scene gives, or with a frame number.
-bool findOtherwise(const Search &search)
+bool findUnderOtherNames(const Search &search)
 {
     __VN_LclMap *texture = search.texture;
     const std::string name = texture->picName;
@@ -302,7 +302,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
     }
 
     const Search search{dirs, db, dict, texture};
-    if (findPicture(search) || (!recursing && findOtherwise(search)))
+    if (findPicture(search) || (!recursing && findUnderOtherNames(search)))
         return 1;
 
     const std::string name = texture->picName;

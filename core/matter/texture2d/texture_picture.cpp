@@ -127,10 +127,10 @@ static bool readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
         return true;
 
     const std::string standIn = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
-    const bool read = VN_pictureReadRGBA(standIn.c_str(), picture);
+    const bool isRead = VN_pictureReadRGBA(standIn.c_str(), picture);
     if (isScript)
-        VN_strSet(&texture->frameName, read ? standIn.c_str() : nullptr);
-    return read;
+        VN_strSet(&texture->frameName, isRead ? standIn.c_str() : nullptr);
+    return isRead;
 }
 
 // Replaces the old picture. Returns false if `made` is null.
@@ -170,7 +170,7 @@ static void clearGap(VN_PictureRGBA *picture, int width, int height, bool isAbov
     const int side = isAbove ? height : width, end = (isAbove ? picture->height : picture->width) - side;
     for (int y = 0; y < picture->height; ++y)
         for (int x = 0; x < picture->width; ++x)
-            if (const int at = isAbove ? y : x; at >= side && at < end)
+            if (const int position = isAbove ? y : x; position >= side && position < end)
                 picture->pixels[int64_t(y) * picture->width + x] = CLEAR;
 }
 

@@ -33,15 +33,15 @@ static bool resize(VN_Textlist *list, int count)
     return true;
 }
 
-static bool insert(VN_Textlist *list, int at, char *text, __VN_UDF *instance)
+static bool insert(VN_Textlist *list, int index, char *text, __VN_UDF *instance)
 {
     if (!text || !resize(list, list->count + 1)) {
         free(text);
         return false;
     }
 
-    __VN_Textnode *entry = list->entries + at;
-    memmove(entry + 1, entry, size_t(list->count - at) * sizeof *entry);
+    __VN_Textnode *entry = list->entries + index;
+    memmove(entry + 1, entry, size_t(list->count - index) * sizeof *entry);
     *entry = {};
     entry->text = text;
     entry->user = instance;
@@ -55,11 +55,11 @@ VN_Textlist *VN_shdlistFill(__VN_UDF **instances, int count)
     if (!list)
         return nullptr;
 
-    bool made = true;
-    for (int i = 0; instances && i < count && made; ++i)
+    bool isComplete = true;
+    for (int i = 0; instances && i < count && isComplete; ++i)
         if (instances[i])
-            made = insert(list, list->count, lineOf(instances[i]), instances[i]);
-    if (made && insert(list, list->count, stringCopy("       << Empty >>"), nullptr))
+            isComplete = insert(list, list->count, lineOf(instances[i]), instances[i]);
+    if (isComplete && insert(list, list->count, stringCopy("       << Empty >>"), nullptr))
         return list;
 
     VN_textListDispose(&list);

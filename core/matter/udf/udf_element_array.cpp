@@ -107,7 +107,7 @@ static OwnedText filtered(const char *words, VN_ElemDict *dict, int chapter, boo
 
 // Reads the group from a value: "!2 a b" stands for the elements in the second group of the instance's relations, with
 // a and b among them. A group below 1 means that only the listed elements count.
-static int takeGroup(std::string_view *value)
+static int readGroup(std::string_view *value)
 {
     value->remove_prefix(std::min(value->find_first_not_of(' '), value->size()));
     if (!value->starts_with('!'))
@@ -124,7 +124,7 @@ static std::string namesOf(VN_ElemDict *dict, __VN_UDF *instance, int chapter, c
                            const std::string &symbol, const char *kind)
 {
     std::string_view listed = value;
-    const int group = takeGroup(&listed);
+    const int group = readGroup(&listed);
     const OwnedText known = filtered(listed.data(), dict, chapter, /*dropExisting=*/false);
     warnWords(dict, instance, symbol, filtered(listed.data(), dict, chapter, /*dropExisting=*/true).get(),
               kind);
@@ -136,8 +136,8 @@ static std::string namesOf(VN_ElemDict *dict, __VN_UDF *instance, int chapter, c
         VN_processStringRelations(instance, dict, chapter, group, names, VN_RELATE_NAMES);
     char *related = VN_getRelationList(instance, chapter, group);
     VN_strAppendTokens(&related, names);
-    const OwnedText all(related, free);
-    return all ? all.get() : "";
+    const OwnedText allNames(related, free);
+    return allNames ? allNames.get() : "";
 }
 
 static std::string withoutInvisible(VN_ElemDict *dict, __VN_UDF *instance, int chapter,

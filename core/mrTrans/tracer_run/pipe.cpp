@@ -15,7 +15,7 @@ static void closeEnd(int &end)
 
 // Moves an end of a pipe to a descriptor above the standard streams. A host may have closed these, and the program gets
 // its ends under their numbers.
-static void raise(int &end)
+static void moveAboveStandardStreams(int &end)
 {
     if (end > STDERR_FILENO)
         return;
@@ -33,8 +33,8 @@ bool Pipe::make()
 
     readEnd = ends[0];
     writeEnd = ends[1];
-    raise(readEnd);
-    raise(writeEnd);
+    moveAboveStandardStreams(readEnd);
+    moveAboveStandardStreams(writeEnd);
     return readEnd >= 0 && writeEnd >= 0;
 }
 
@@ -61,13 +61,13 @@ int Pipe::releaseWriteEnd()
 
 size_t PipeReader::readSome(void *to, size_t size)
 {
-    pollfd one = {descriptor, POLLIN, 0};
+    pollfd request = {descriptor, POLLIN, 0};
     while (!stop) {
-        const int ready = poll(&one, 1, 100);
+        const int ready = poll(&request, 1, 100);
         if (ready == 0 || (ready < 0 && errno == EINTR))
             continue;
-        const ssize_t got = ready < 0 ? -1 : TEMP_FAILURE_RETRY(read(descriptor, to, size));
-        return got < 0 ? 0 : size_t(got);
+        const ssize_t nbRead = ready < 0 ? -1 : TEMP_FAILURE_RETRY(read(descriptor, to, size));
+        return nbRead < 0 ? 0 : size_t(nbRead);
     }
     return 0;
 }
@@ -76,11 +76,11 @@ bool PipeReader::readAll(void *to, size_t size)
 {
     char *next = static_cast<char *>(to);
     while (size > 0) {
-        const size_t got = readSome(next, size);
-        if (got == 0)
+        const size_t nbRead = readSome(next, size);
+        if (nbRead == 0)
             return false;
-        next += got;
-        size -= got;
+        next += nbRead;
+        size -= nbRead;
     }
     return true;
 }

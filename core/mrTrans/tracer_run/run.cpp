@@ -49,7 +49,7 @@ class TracerProcess
     ~TracerProcess();
     TracerProcess(const TracerProcess &) = delete;
 
-    bool carryOut(); // false: the tracer couldn't start, pictures are missing, or a batch run ended early
+    bool run(); // false: the tracer couldn't start, pictures are missing, or a batch run ended early
 
   private:
     bool startTracer();
@@ -141,17 +141,17 @@ void TracerProcess::showMessage(const std::string &line)
 
 void TracerProcess::relayMessages()
 {
-    constexpr size_t longest = 4096; // a program may write a line without an end
+    constexpr size_t maxLength = 4096; // a program may write a line without an end
     PipeReader reader(messages.readEnd, stopReading);
     vn_TracerTextLimit limit;
     std::string line;
     char text[1024];
     while (const size_t length = reader.readSome(text, sizeof text)) {
-        const size_t passed = limit.take(length);
+        const size_t passed = limit.count(length);
         line.append(text, passed);
-        for (size_t end; (end = line.find('\n')) != line.npos || line.size() > longest;) {
-            showMessage(line.substr(0, std::min(end, longest)));
-            line.erase(0, end == line.npos ? longest : end + 1);
+        for (size_t end; (end = line.find('\n')) != line.npos || line.size() > maxLength;) {
+            showMessage(line.substr(0, std::min(end, maxLength)));
+            line.erase(0, end == line.npos ? maxLength : end + 1);
         }
         if (passed > 0 && limit.isReached()) {
             const vn_RunLock lock(parms);
@@ -257,7 +257,7 @@ bool TracerProcess::arePicturesThere() const
     return areAllThere;
 }
 
-bool TracerProcess::carryOut()
+bool TracerProcess::run()
 {
     if (parms->runTracer && !startTracer())
         return false;
@@ -305,12 +305,12 @@ int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
         return 0;
     }
 
-    bool done = false;
+    bool isDone = false;
     try {
-        done = TracerProcess(parms).carryOut();
+        isDone = TracerProcess(parms).run();
     } catch (const std::system_error &error) { // no more threads can be created
         vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer can't be run: %s", error.what());
     }
     VN_mutexDestroy(&parms->mutex);
-    return done;
+    return isDone;
 }

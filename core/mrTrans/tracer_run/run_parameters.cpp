@@ -64,8 +64,8 @@ int VN_mrfileGetExecFullpath(const char *name, char **fullPath)
 
 bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words)
 {
-    std::istringstream all(setting ? setting : "");
-    words->assign(std::istream_iterator<std::string>(all), {});
+    std::istringstream stream(setting ? setting : "");
+    words->assign(std::istream_iterator<std::string>(stream), {});
     char *path = nullptr;
     if (words->empty() || !VN_mrfileGetExecFullpath((*words)[0].c_str(), &path))
         return false;

@@ -20,10 +20,11 @@ static void relayText(int from, int to, const std::atomic<int32_t> &stop)
     vn_TracerTextLimit limit;
     char text[4096];
     while (const size_t length = reader.readSome(text, sizeof text)) {
-        const size_t passed = limit.take(length);
-        int written = 0;
-        for (size_t done = 0; done < passed; done += size_t(written))
-            if (VN_pipeioWrite(to, text + done, int(passed - done), &written) < 0 || written <= 0)
+        const size_t passed = limit.count(length);
+        int lastCount = 0;
+        for (size_t nbWritten = 0; nbWritten < passed; nbWritten += size_t(lastCount))
+            if (VN_pipeioWrite(to, text + nbWritten, int(passed - nbWritten), &lastCount) < 0 ||
+                lastCount <= 0)
                 break; // the output was closed
         if (passed > 0 && limit.isReached())
             vn_TracerTextLimit::tell();

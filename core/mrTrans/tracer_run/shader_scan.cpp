@@ -16,8 +16,8 @@ namespace
 class Scan
 {
   public:
-    Scan(VN_ElemDict *scene, const VN_RenControl &settings, bool all)
-        : dict(scene), control(settings), wholeScene(all)
+    Scan(VN_ElemDict *scene, const VN_RenControl &settings, bool isWholeScene)
+        : dict(scene), control(settings), wholeScene(isWholeScene)
     {
     }
 

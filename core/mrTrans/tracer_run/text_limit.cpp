@@ -5,7 +5,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-size_t vn_TracerTextLimit::take(size_t size)
+size_t vn_TracerTextLimit::count(size_t size)
 {
     const int64_t passed = std::min(int64_t(size), remaining);
     remaining -= passed;

@@ -7,7 +7,7 @@
 class vn_TracerTextLimit
 {
   public:
-    size_t take(size_t size); // returns how much of the next piece may be passed on
+    size_t count(size_t size); // counts the next piece; returns how much of it may be passed on
     bool isReached() const { return remaining == 0; }
     static void tell(); // tells the user that messages were left out
 

@@ -58,7 +58,7 @@ class Layers
     }
 
   private:
-    // The spaces that align the values in a column
+    // The tabs that align the values in a column
     static const char *tabs(const char *name) { return strlen(name) < 6 ? "\t\t" : "\t"; }
 
     const char *lead, *closing;

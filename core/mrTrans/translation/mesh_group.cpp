@@ -169,31 +169,31 @@ void MeshGroup::write(const vn_TracedGroup &group) const
     const __VN_Material *first = looks[0].material->material();
     const bool hasOwnPositions = first && first->staticBlur;
 
-    std::vector<Polygon> polygons, all;
-    int64_t nbCorners = 0, nbOfAll = 0, nbVectors = 0;
+    std::vector<Polygon> polygons, allPolygons;
+    int64_t nbCorners = 0, nbAllCorners = 0, nbVectors = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         const int index = polygon.material;
         const PolygonLook &look = looks[index >= 0 && index < int(looks.size()) ? size_t(index) : 0];
         const __VN_Material *material = look.material->material();
         const int count = countCorners(polygon);
-        const Polygon next = {&polygon, &look, nbCorners, nbVectors, nbOfAll};
+        const Polygon next = {&polygon, &look, nbCorners, nbVectors, nbAllCorners};
         if (hasOwnPositions)
-            all.push_back(next);
-        nbOfAll += count;
+            allPolygons.push_back(next);
+        nbAllCorners += count;
         if ((material && material->shadingModel == VN_SHADING_SHADOW_ONLY) != group.castsShadowsOnly)
             continue;
         polygons.push_back(next);
         nbCorners += count;
         nbVectors += count * look.vectorsPerCorner;
     }
-    const int64_t nbPositions = hasOwnPositions ? nbOfAll : mesh->nbVertices;
+    const int64_t nbPositions = hasOwnPositions ? nbAllCorners : mesh->nbVertices;
     for (Polygon &polygon : polygons)
         polygon.firstVector += nbPositions;
 
     vn_mrpipeWrite("\tgroup _mesh\n");
     if (hasOwnPositions)
-        writeCornerPositions(all, group.toCamera, first->blurWidth);
+        writeCornerPositions(allPolygons, group.toCamera, first->blurWidth);
     else
         vn_writeBatches(nbPositions, [&](vn_GroupText &out, int64_t from, int64_t to) {
             for (int64_t i = from; i < to; ++i)

@@ -28,7 +28,7 @@ struct Direction {
 // Control points; the point (u, v) has the index u * nV + v
 struct Points {
     size_t nU, nV;
-    std::vector<VN_Vector> at;
+    std::vector<VN_Vector> positions;
 };
 
 class PatchGroup : public vn_TracedGeometry
@@ -54,23 +54,23 @@ class PatchGroup : public vn_TracedGeometry
 static Points exchanged(const Points &points)
 {
     Points result = {points.nV, points.nU, {}};
-    result.at.reserve(points.at.size());
+    result.positions.reserve(points.positions.size());
     for (size_t v = 0; v < points.nV; ++v)
         for (size_t u = 0; u < points.nU; ++u)
-            result.at.push_back(points.at[u * points.nV + v]);
+            result.positions.push_back(points.positions[u * points.nV + v]);
     return result;
 }
 
 // Changes the number of rows of equal u. Additional rows repeat those from the start
 static void resizeU(Points *points, size_t count)
 {
-    std::vector<VN_Vector> at;
-    at.reserve(count * points->nV);
+    std::vector<VN_Vector> resized;
+    resized.reserve(count * points->nV);
     for (size_t u = 0; u < count; ++u) {
-        const auto row = points->at.begin() + ptrdiff_t(u % points->nU * points->nV);
-        at.insert(at.end(), row, row + ptrdiff_t(points->nV));
+        const auto row = points->positions.begin() + ptrdiff_t(u % points->nU * points->nV);
+        resized.insert(resized.end(), row, row + ptrdiff_t(points->nV));
     }
-    *points = {count, points->nV, std::move(at)};
+    *points = {count, points->nV, std::move(resized)};
 }
 
 // Converts each four successive rows into a Bezier segment. The last row of a segment is the first one of the next.
@@ -85,9 +85,9 @@ static void toBezierU(Points *points, const float (&basis)[4][4])
     for (size_t first = 0; first + 4 <= points->nU; ++first)
         for (int row = 0; row < (first + 4 == points->nU ? 4 : 3); ++row)
             for (size_t v = 0; v < nV; ++v) {
-                const VN_Vector *p = &points->at[first * nV + v];
+                const VN_Vector *p = &points->positions[first * nV + v];
                 const float *b = basis[row];
-                bezier.at.push_back(b[0] * p[0] + b[1] * p[nV] + b[2] * p[2 * nV] + b[3] * p[3 * nV]);
+                bezier.positions.push_back(b[0] * p[0] + b[1] * p[nV] + b[2] * p[2 * nV] + b[3] * p[3 * nV]);
             }
     *points = std::move(bezier);
 }
@@ -121,7 +121,7 @@ PatchGroup::PatchGroup(__VN_Model *made)
                                                                                   {}}
 {
     for (size_t i = 0; i < points.nU * points.nV; ++i)
-        points.at.push_back({patch->points[i].x, patch->points[i].y, patch->points[i].z});
+        points.positions.push_back({patch->points[i].x, patch->points[i].y, patch->points[i].z});
     convertU(&points, u);
     points = exchanged(points);
     convertU(&points, v);
@@ -135,10 +135,10 @@ PatchGroup::PatchGroup(__VN_Model *made)
 std::vector<VN_Vector> PatchGroup::positions() const
 {
     std::vector<VN_Vector> result;
-    result.reserve(points.at.size());
+    result.reserve(points.positions.size());
     for (size_t column = points.nV; column-- > 0;)
         for (size_t row = 0; row < points.nU; ++row)
-            result.push_back(points.at[row * points.nV + column]);
+            result.push_back(points.positions[row * points.nV + column]);
     return result;
 }
 
@@ -198,7 +198,7 @@ void PatchGroup::write(const vn_TracedGroup &group) const
     out << "\n\n\t\tsurface _patch \"" << traced.material.name << "\"\n";
     writeBasis(out, u, nbU);
     writeBasis(out, v, nbV);
-    const auto nbPoints = int64_t(points.at.size()), nbInRow = int64_t(points.nU);
+    const auto nbPoints = int64_t(points.positions.size()), nbInRow = int64_t(points.nU);
     for (int64_t i = nbPoints; i-- > 0;) {
         const int64_t inRow = i % nbInRow, point = group.isMirrored ? i - inRow + nbInRow - 1 - inRow : i;
         out << ((nbPoints - 1 - i) % 12 == 0 ? "\n\t\t\t" : " ") << point;

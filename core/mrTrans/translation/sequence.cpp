@@ -113,7 +113,7 @@ class Sequence
     void writeHeader() const;
     void writeStillPictures();
     void evaluate(const SequenceFrame &sequenceFrame);
-    void bringTo(float time) const;
+    void evaluateAt(float time) const;
     void writeScript(const char *script, const SequenceFrame &sequenceFrame) const;
     bool waitFor(const std::string &picture) const;
     void waitForTracer() const;
@@ -231,10 +231,10 @@ void Sequence::evaluate(const SequenceFrame &sequenceFrame)
 
     hasMoved = true;
     const vn_FieldMoment moment(sequenceFrame.field);
-    bringTo(vn_shownTime(sequenceFrame.frame));
+    evaluateAt(vn_shownTime(sequenceFrame.frame));
 }
 
-void Sequence::bringTo(float time) const
+void Sequence::evaluateAt(float time) const
 {
     const vn_RunLock locked(parms);
     const TemporaryValue standalone(VN_standaloneRenderer, 1);
@@ -313,12 +313,12 @@ void Sequence::writeFrameFile(const SequenceFrame &sequenceFrame, const std::str
 // couldn't write the picture. In batch nobody could stop it, so if it is idle for long, the run goes on.
 bool Sequence::waitFor(const std::string &picture) const
 {
-    constexpr int longestIdle = 30;
-    double used = 0;
+    constexpr int longestIdle = 30; // tenths of a second
+    double timeUsed = 0;
     for (int idle = 0; access(picture.c_str(), R_OK) != 0; ++idle) {
         if (const double now = parms->tracer ? parms->tracer->processorTime() : 0;
-            now != used || !parms->tracer) {
-            used = now;
+            now != timeUsed || !parms->tracer) {
+            timeUsed = now;
             idle = 0;
         }
         if (idle == longestIdle)
@@ -377,7 +377,7 @@ Sequence::~Sequence()
     VN_frameCurrent = frameBefore;
     try {
         if (hasMoved)
-            bringTo(VN_frameToSec(frameBefore));
+            evaluateAt(VN_frameToSec(frameBefore));
     } catch (const vn_RenderStopped &) { // the user was told already
     }
 }

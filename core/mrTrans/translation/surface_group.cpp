@@ -131,7 +131,7 @@ void vn_writeApproximation(const vn_TracedApproximation &approximation, double t
                          approximation.angle);
     if (approximation.isLimited &&
         (approximation.method == approximation.SPATIAL || approximation.method == approximation.CURVATURE))
-        VN_mrpipeFPRINTF(" %d %d", approximation.least, approximation.most);
+        VN_mrpipeFPRINTF(" %d %d", approximation.minSubdivisions, approximation.maxSubdivisions);
     if (approximation.method >= approximation.PARAMETRIC && approximation.method <= approximation.CURVATURE)
         VN_mrpipeFPRINTF(" %s\n", surface);
     VN_mrpipeFPRINTF("\t\tapproximate trim parametric %f %s\n", trimSteps, surface);

@@ -46,7 +46,7 @@ struct vn_TracedApproximation {
     bool dependsOnView;
     float length, distance, angle;
     bool isLimited;
-    int least, most;
+    int minSubdivisions, maxSubdivisions;
     double stepsU, stepsV; // for each segment and degree
 };
 void vn_writeApproximation(const vn_TracedApproximation &approximation, double trimSteps,

@@ -30,7 +30,7 @@ __VN_Material *vn_TracedMaterial::material() const
     return vn_materialOf(elem);
 }
 
-std::string vn_TracedNames::take(const std::string &wanted)
+std::string vn_TracedNames::uniqueName(const std::string &wanted)
 {
     const std::string quoted = vn_sceneQuoted(wanted), name = quoted.substr(1, quoted.size() - 2);
     if (taken.insert(name).second)
@@ -78,7 +78,7 @@ struct vn_TracedScene::TexturedModel {
     __VN_Elem *owner;
     std::vector<__VN_Elem *> pictures;
     __VN_Elem *solid;
-    bool isLitApart;
+    bool isLitDifferently;
 };
 
 static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
@@ -133,7 +133,7 @@ std::string vn_TracedScene::objectName(__VN_Elem *elem)
     if (isNew) {
         const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
         const char *name = vn_modelOf(elem) && vn_modelOf(elem)->name ? vn_modelOf(elem)->name : "";
-        entry->second = modelNames.take(std::string(VN_emptyString(prefix) ? "" : prefix) + "_" + name);
+        entry->second = modelNames.uniqueName(std::string(VN_emptyString(prefix) ? "" : prefix) + "_" + name);
     }
     return entry->second;
 }
@@ -145,7 +145,7 @@ void vn_TracedScene::add(__VN_Elem *elem)
     const TexturedModel textured = {
         elem, owner, related(dict, owner, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
         firstOf(related(dict, owner, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D)),
-        isLitApart(vn_modelOf(elem))};
+        isLitDifferently(vn_modelOf(elem))};
 
     vn_TracedModel traced = {objectName(elem), elem, vn_modelOf(elem), {}};
     for (__VN_Elem *material : related(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS))
@@ -165,12 +165,12 @@ void vn_TracedScene::gatherLights()
             return;
         const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
         const std::string start = VN_emptyString(prefix) ? "" : std::string(prefix) + "-";
-        lights.push_back({lightNames.take(start + source->name), elem, source});
+        lights.push_back({lightNames.uniqueName(start + source->name), elem, source});
     });
 }
 
 // Whether selective lights light the model differently from models that are in none of their lists
-bool vn_TracedScene::isLitApart(const __VN_Model *model) const
+bool vn_TracedScene::isLitDifferently(const __VN_Model *model) const
 {
     for (const vn_TracedLight &traced : lights)
         if (vn_lightReaches(traced.source, model->elem) != vn_lightReaches(traced.source, /*model=*/-1))
@@ -183,9 +183,11 @@ bool vn_TracedScene::isLitApart(const __VN_Model *model) const
 int vn_TracedScene::materialFor(__VN_Elem *material, const TexturedModel &textured)
 {
     const bool hasTextures = !textured.pictures.empty() || textured.solid;
-    const __VN_Elem *apart = textured.isLitApart ? textured.elem : hasTextures ? textured.owner : nullptr;
+    const __VN_Elem *onlyFor = textured.isLitDifferently ? textured.elem
+                               : hasTextures             ? textured.owner
+                                                         : nullptr;
     const auto [entry, isNew] =
-        knownMaterials.try_emplace({material, apart, textured.isLitApart}, int(materials.size()));
+        knownMaterials.try_emplace({material, onlyFor, textured.isLitDifferently}, int(materials.size()));
     if (!isNew)
         return entry->second;
 
@@ -196,11 +198,11 @@ int vn_TracedScene::materialFor(__VN_Elem *material, const TexturedModel &textur
         name = VN_emptyString(prefix) ? "" : std::string(prefix) + "-";
         name += vn_materialOf(material)->name;
     }
-    if (apart)
-        name += std::string("_") + (vn_modelOf(apart)->name ? vn_modelOf(apart)->name : "");
-    if (textured.isLitApart)
+    if (onlyFor)
+        name += std::string("_") + (vn_modelOf(onlyFor)->name ? vn_modelOf(onlyFor)->name : "");
+    if (textured.isLitDifferently)
         name += "_selective";
-    traced.name = materialNames.take(name);
+    traced.name = materialNames.uniqueName(name);
     traced.elem = material;
     traced.lit = vn_modelOf(textured.elem);
     addTextures(&traced, textured);
@@ -233,7 +235,7 @@ int vn_TracedScene::textureFor(__VN_Elem *texture, const TexturedModel &textured
     const std::string middle = material ? vn_materialOf(material)->name : "";
     const std::string name = (solid ? "3_" : "") + objectName(textured.owner) + "_" + middle + "_";
     vn_TracedTexture traced = {
-        textureNames.take(name + std::to_string(number)), texture, solid, 0, 0, -1, 1, 1};
+        textureNames.uniqueName(name + std::to_string(number)), texture, solid, 0, 0, -1, 1, 1};
     findClosed(vn_modelOf(textured.owner), &traced);
     textures.push_back(traced);
     return entry->second;

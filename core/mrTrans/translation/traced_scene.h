@@ -40,8 +40,8 @@ struct vn_TracedMaterial {
     int solid = -1;            // `solid`, `pictures` and `colours` are indexes in vn_TracedScene::textures
     std::vector<int> pictures; // first those of the material, then those of the model
     int colours = -1;          // vertex colours
-    std::vector<int> spaces;   // for each picture: index of its coordinates among those of a corner; 0 for
-                               // reflection maps, which have none
+    // For each picture: index of its coordinates among those of a corner; 0 for reflection maps, which have none
+    std::vector<int> spaces;
     int colourSpace = 0;
 
     __VN_Material *material() const;
@@ -64,7 +64,7 @@ struct vn_TracedLight {
 class vn_TracedNames
 {
   public:
-    std::string take(const std::string &wanted);
+    std::string uniqueName(const std::string &wanted);
 
   private:
     std::unordered_set<std::string> taken;
@@ -92,7 +92,7 @@ class vn_TracedScene
     void gatherLights();
     void add(__VN_Elem *elem);
     std::string objectName(__VN_Elem *elem);
-    bool isLitApart(const __VN_Model *model) const;
+    bool isLitDifferently(const __VN_Model *model) const;
     int materialFor(__VN_Elem *material, const TexturedModel &textured);
     void addTextures(vn_TracedMaterial *traced, const TexturedModel &textured);
     int textureFor(__VN_Elem *texture, const TexturedModel &textured, const __VN_Elem *material, int number,

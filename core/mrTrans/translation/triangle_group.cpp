@@ -51,15 +51,15 @@ class TriangleText
     bool hasOwnNormal(const VN_RVertex &vertex) const
     {
         const VN_Vector &normal = vertex.normal;
-        return normal.x != shared.x || normal.y != shared.y || normal.z != shared.z;
+        return normal.x != sharedNormal.x || normal.y != sharedNormal.y || normal.z != sharedNormal.z;
     }
 
     const vn_TracedGroup &group;
     const __VN_Model *model;
     const vn_TracedMaterial &traced;
     const vn_TracedProjection projection;
-    const bool moves, isColoured;
-    const VN_Vector shared;
+    const bool hasMotion, isColoured;
+    const VN_Vector sharedNormal;
     std::vector<int64_t> firstVector = {1}; // for each triangle, and after the last one the end
 };
 
@@ -67,12 +67,12 @@ class TriangleText
 
 TriangleText::TriangleText(const vn_TracedGroup &group, __VN_Model *model)
     : group(group), model(model), traced(group.scene.materials[size_t(group.traced.materials[0])]),
-      projection(group.scene, traced, model), moves(group.modelMotion.isWritten()),
+      projection(group.scene, traced, model), hasMotion(group.modelMotion.isWritten()),
       isColoured(traced.colours >= 0),
-      shared(model->nbRenTri > 0 ? model->renTri[0].vertex[0]->normal : VN_Vector{0, 0, 1})
+      sharedNormal(model->nbRenTri > 0 ? model->renTri[0].vertex[0]->normal : VN_Vector{0, 0, 1})
 {
     for (int64_t i = 0; i < model->nbRenTri; ++i) {
-        int64_t next = firstVector.back() + 3 * (1 + int64_t(projection.count()) + moves);
+        int64_t next = firstVector.back() + 3 * (1 + int64_t(projection.count()) + hasMotion);
         for (const VN_RVertex *vertex : model->renTri[i].vertex)
             next += hasOwnNormal(*vertex);
         firstVector.push_back(next);
@@ -87,7 +87,7 @@ void TriangleText::writeVectors() const
     VN_matrixTransposeInverse(group.toCamera, normalMatrix);
 
     vn_GroupText start;
-    start << vn_unitVector(vn_transformedPoint(shared, normalMatrix)) << "# 1\n";
+    start << vn_unitVector(vn_transformedPoint(sharedNormal, normalMatrix)) << "# 1\n";
     start.send();
     vn_writeBatches(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
@@ -106,7 +106,7 @@ void TriangleText::writeVectors() const
                     out << vn_unitVector(vn_transformedPoint(vertex.normal, normalMatrix));
                 for (size_t t = 0; t < projection.count(); ++t)
                     out << positions[k * projection.count() + t];
-                if (moves)
+                if (hasMotion)
                     out << group.modelMotion.ofPoint(size_t(&vertex - model->renVrt));
             }
         }
@@ -132,7 +132,7 @@ void TriangleText::writeVertices() const
                     out << (t ? " t " : "\tt ") << vector++;
                 if (isColoured)
                     out << "\tt " << firstVector.back();
-                if (moves)
+                if (hasMotion)
                     out << "\tm " << vector++;
                 out << '\n';
             }

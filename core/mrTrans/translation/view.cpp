@@ -136,7 +136,7 @@ static void writeBlurInOutput(const VN_Camera &camera, const Lens &lens)
 // Writes the output shaders. Returns all flags of data that they need for each pixel
 static int writeOutputShaders(VN_ElemDict *dict, const VN_MentalRay &tracer, int frame)
 {
-    int all = 0;
+    int allFlags = 0;
     forShaders(tracer.mroutshd, tracer.mrnotshd, [&](__VN_UDF *shader, const std::string &name) {
         const int flags = VN_udfGetOutputBufferFlags(shader);
         VN_mrpipeFPRINTF("\toutput \"rgba%s%s%s%s\" %s(\n",
@@ -147,9 +147,9 @@ static int writeOutputShaders(VN_ElemDict *dict, const VN_MentalRay &tracer, int
                          flags & HAS_TAGS ? ",tag" : "", name.c_str());
         VN_udfOutputToMI(dict, shader, frame);
         VN_mrpipeFPRINTF("\t)\n");
-        all |= flags;
+        allFlags |= flags;
     });
-    return all;
+    return allFlags;
 }
 
 static void writePictures(const VN_RenControl &control, int frame, int field)
@@ -189,7 +189,7 @@ static void writeWindow(const VN_RenControl &control)
 
 // ---- Rays
 
-static void writeSampling(const VN_MentalRay &tracer, int wanted)
+static void writeSampling(const VN_MentalRay &tracer, int neededData)
 {
     const bool makesDepth = tracer.mrzpic || tracer.mrnormal;
     if (!tracer.mrantali) {
@@ -199,16 +199,17 @@ static void writeSampling(const VN_MentalRay &tracer, int wanted)
     }
 
     // Tags can't be averaged, so each pixel needs a sample of its own.
-    const bool hasTags = wanted & HAS_TAGS;
-    const int most = hasTags ? std::max(tracer.mrmaxsmp, 0) : tracer.mrmaxsmp;
-    int least = std::max(hasTags ? 0 : tracer.mrminsmp, most - 3);
+    const bool hasTags = neededData & HAS_TAGS;
+    const int maxSamples = hasTags ? std::max(tracer.mrmaxsmp, 0) : tracer.mrmaxsmp;
+    int minSamples = std::max(hasTags ? 0 : tracer.mrminsmp, maxSamples - 3);
     if (makesDepth)
-        least = std::max(least, 0);
+        minSamples = std::max(minSamples, 0);
     VN_mrpipeFPRINTF("\trecursive %s\n\tadaptive %s\n", onOff(tracer.mradapt), onOff(tracer.mradapt));
-    VN_mrpipeFPRINTF("\tmin samples %d\n\tmax samples %d\n\tsamples %d\n", least, most, std::max(most, 1));
+    VN_mrpipeFPRINTF("\tmin samples %d\n\tmax samples %d\n\tsamples %d\n", minSamples, maxSamples,
+                     std::max(maxSamples, 1));
 }
 
-static void writeRays(const VN_RenControl &control, const VN_Camera &camera, int wanted)
+static void writeRays(const VN_RenControl &control, const VN_Camera &camera, int neededData)
 {
     const VN_MentalRay &tracer = control.tracer;
     if (tracer.mrameth == 0 || tracer.mrcont)
@@ -224,7 +225,7 @@ static void writeRays(const VN_RenControl &control, const VN_Camera &camera, int
                                                      : nullptr;
     if (filter)
         VN_mrpipeFPRINTF("\tfilter %s  %f %f\n ", filter, tracer.mrfiltw, tracer.mrfilth);
-    writeSampling(tracer, wanted);
+    writeSampling(tracer, neededData);
 
     VN_mrpipeFPRINTF("\tgamma %f\n", tracer.mrgamma);
     VN_mrpipeFPRINTF("\tcontrast %f %f %f\n", tracer.mrcontrr, tracer.mrcontrg, tracer.mrcontrb);
@@ -282,7 +283,7 @@ void vn_writeView(VN_ElemDict *dict, const VN_RenControl &control, const VN_Came
     VN_mrpipeFPRINTF("view\n");
     if (lens.isUsed && blursInOutput)
         writeBlurInOutput(*camera, lens);
-    const int wanted = writeOutputShaders(dict, tracer, frame);
+    const int neededData = writeOutputShaders(dict, tracer, frame);
     writePictures(control, frame, field);
     writeLens(dict, control, lens, blursInOutput, frame);
 
@@ -298,7 +299,7 @@ void vn_writeView(VN_ElemDict *dict, const VN_RenControl &control, const VN_Came
                                           : float(control.xres) / float(control.yres) * control.ratio);
     VN_mrpipeFPRINTF("\tresolution %d %d\n", control.xres, control.yres);
     writeWindow(control);
-    writeRays(control, *camera, wanted);
+    writeRays(control, *camera, neededData);
     if (control.fog.fogactiv)
         writeLayeredFog(control.fog);
     else if (control.fade.fadactiv)

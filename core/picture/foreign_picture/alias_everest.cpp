@@ -48,7 +48,7 @@ bool decodeAlias(ByteReader &in, VN_Picture *picture)
 
     const int64_t pixels = int64_t{width} * height;
     for (int64_t at = 0, n; at < pixels; at += n) {
-        const uint8_t *run = in.take(4);
+        const uint8_t *run = in.nextBytes(4);
         if (!run)
             break;
         n = std::min<int64_t>(run[0], pixels - at);
@@ -103,14 +103,14 @@ bool decodeEverest(ByteReader &in, VN_Picture *picture)
     for (int y = 0; y < height && !in.ended; ++y) {
         const VN_Picture row = VN_pictureFromRow(*picture, isBottomFirst ? height - 1 - y : y);
         if (storage == EVEREST_PLAIN) {
-            const uint8_t *pixel = in.take(size_t(3) * width);
+            const uint8_t *pixel = in.nextBytes(size_t(3) * width);
             for (int x = 0; pixel && x < width; ++x, pixel += 3)
                 fill(row, x, 1, pixel);
             continue;
         }
         for (int x = 0, n; x < width; x += n, count -= n) {
             if (count == 0) {
-                const uint8_t *run = in.take(4);
+                const uint8_t *run = in.nextBytes(4);
                 if (!run)
                     break;
                 count = run[0];

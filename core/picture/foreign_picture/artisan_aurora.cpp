@@ -30,9 +30,9 @@ bool decodeArtisan(ByteReader &in, VN_Picture *picture)
         return true;
     }
 
-    const uint8_t *const tables = in.take(3 * 256);
+    const uint8_t *const tables = in.nextBytes(3 * 256);
     const size_t available = std::min(pixels, in.left());
-    const uint8_t *const indexes = in.take(available);
+    const uint8_t *const indexes = in.nextBytes(available);
     in.ended |= available < pixels;
     for (int k = 0; tables && k < 3; ++k)
         for (size_t i = 0; i < available; ++i)
@@ -74,7 +74,7 @@ bool decodeAurora(ByteReader &in, VN_Picture *picture)
 
     for (int y = height - 1; y >= 0; --y) {
         const VN_Picture row = VN_pictureFromRow(*picture, y);
-        const uint8_t *pixel = in.take(size_t(4) * width);
+        const uint8_t *pixel = in.nextBytes(size_t(4) * width);
         for (int x = 0; pixel && x < width; ++x, pixel += 4) {
             row.red[x] = pixel[0];
             row.green[x] = pixel[1];

@@ -35,16 +35,16 @@ void ByteWriter::text(const char *text, size_t field)
     zeros(field - length);
 }
 
-void ByteWriter::patch16(size_t at, int value)
+void ByteWriter::patch16(size_t position, int value)
 {
-    bytes[at] = char(value >> 8);
-    bytes[at + 1] = char(value);
+    bytes[position] = char(value >> 8);
+    bytes[position + 1] = char(value);
 }
 
-void ByteWriter::patch32(size_t at, uint32_t value)
+void ByteWriter::patch32(size_t position, uint32_t value)
 {
-    patch16(at, int(value >> 16));
-    patch16(at + 2, int(value & 0xFFFF));
+    patch16(position, int(value >> 16));
+    patch16(position + 2, int(value & 0xFFFF));
 }
 
 int tellAbout(const char *format, const char *name)
@@ -63,14 +63,14 @@ bool readBytes(const char *name, const char *suffix, bool report, std::string *b
 
     struct stat about;
     const bool isRegular = fstat(fileno(file), &about) == 0 && S_ISREG(about.st_mode);
-    size_t step = isRegular ? size_t(about.st_size) + 1 : 1 << 16, got;
+    size_t step = isRegular ? size_t(about.st_size) + 1 : 1 << 16, nbRead;
     bytes->clear();
     do {
-        const size_t have = bytes->size();
-        bytes->resize(have + step);
-        got = fread(bytes->data() + have, 1, step, file);
-        bytes->resize(have + got);
-    } while (got == step && (step = std::max<size_t>(step, 1 << 16)));
+        const size_t formerSize = bytes->size();
+        bytes->resize(formerSize + step);
+        nbRead = fread(bytes->data() + formerSize, 1, step, file);
+        bytes->resize(formerSize + nbRead);
+    } while (nbRead == step && (step = std::max<size_t>(step, 1 << 16)));
     VN_pictureClose(file, nullptr);
 
     return true;
@@ -107,18 +107,18 @@ int readForeign(const char *name, const char *suffix, VN_Picture *picture, const
         return -1;
 
     ByteReader in(bytes.data(), bytes.size());
-    int done = decode(in, picture);
-    if (done && in.ended) {
+    int isRead = decode(in, picture);
+    if (isRead && in.ended) {
         vn_printMessage(cut == FILL_CUT_FILE ? VN_SEVERITY_WARNING : VN_SEVERITY_ERROR,
                         "Unexpected end of file in input file %s\n", VN_shortName(name));
-        done = cut == FILL_CUT_FILE;
-    } else if (!done) {
+        isRead = cut == FILL_CUT_FILE;
+    } else if (!isRead) {
         tellAbout("Cannot read input file %s\n", name);
     }
-    if (!done)
+    if (!isRead)
         VN_pictureDispose(picture);
 
-    return done;
+    return isRead;
 }
 
 static bool hasSuffix(const std::string &name, const char *suffixes)
@@ -160,8 +160,8 @@ int writeForeign(const char *name, const char *suffixes, const VN_Picture *pictu
 bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha)
 {
     *picture = {};
-    constexpr int64_t most = 1 << 28; // keeps damaged files from using up the memory
-    if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX || width * height > most) {
+    constexpr int64_t maxPixels = 1 << 28; // keeps damaged files from using up the memory
+    if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX || width * height > maxPixels) {
         vn_printMessage(VN_SEVERITY_ERROR, "A picture can't have %ld x %ld pixels\n", long(width),
                         long(height));
         return false;
@@ -185,35 +185,34 @@ bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha)
 
 // --- packets
 
-// The number of equal bytes from `at` on, at most `most`.
-static int runAt(const uint8_t *row, int at, int width, int most)
+// The number of equal bytes from `start` on, at most `maxLength`
+static int runAt(const uint8_t *row, int start, int width, int maxLength)
 {
-    int n = 1;
-    while (n < most && at + n < width && row[at + n] == row[at])
-        ++n;
+    int length = 1;
+    while (length < maxLength && start + length < width && row[start + length] == row[start])
+        ++length;
 
-    return n;
+    return length;
 }
 
 void packRuns(ByteWriter &out, const uint8_t *row, int width, int shortestLast)
 {
-    const auto runBegins = [=](int at) {
-        const int length = runAt(row, at, width, 3);
-        return length == 3 || (at + length == width && length >= shortestLast);
+    const auto runBegins = [=](int first) {
+        const int length = runAt(row, first, width, 3);
+        return length == 3 || (first + length == width && length >= shortestLast);
     };
-
-    for (int at = 0, n; at < width; at += n) {
-        if (runBegins(at)) {
-            n = runAt(row, at, width, 128);
-            out.byte(n - 1);
-            out.byte(row[at]);
+    for (int start = 0, length; start < width; start += length) {
+        if (runBegins(start)) {
+            length = runAt(row, start, width, 128);
+            out.byte(length - 1);
+            out.byte(row[start]);
             continue;
         }
-        n = 1;
-        while (n < 128 && at + n < width && (n > 125 || !runBegins(at + n)))
-            ++n;
-        out.byte(-n);
-        out.append(row + at, n);
+        length = 1;
+        while (length < 128 && start + length < width && (length > 125 || !runBegins(start + length)))
+            ++length;
+        out.byte(-length);
+        out.append(row + start, length);
     }
 }
 

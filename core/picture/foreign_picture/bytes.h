@@ -28,10 +28,10 @@ class ByteReader
         ended |= position > size();
         next = position > size() ? last : first + position;
     }
-    void skip(size_t count) { take(count); }
+    void skip(size_t count) { nextBytes(count); }
 
     // Returns the next `count` bytes. If there are fewer, returns null and moves to the end.
-    const uint8_t *take(size_t count)
+    const uint8_t *nextBytes(size_t count)
     {
         if (count > left()) {
             ended = true;
@@ -55,7 +55,7 @@ class ByteReader
   private:
     uint32_t bigEndian(size_t count)
     {
-        const uint8_t *bytes = take(count);
+        const uint8_t *bytes = nextBytes(count);
         uint32_t value = 0;
         for (size_t i = 0; bytes && i < count; ++i)
             value = value << 8 | bytes[i];
@@ -81,8 +81,8 @@ struct ByteWriter {
     void append(const void *from, size_t count) { bytes.append(static_cast<const char *>(from), count); }
     void zeros(size_t count) { bytes.append(count, 0); }
     void text(const char *text, size_t field); // cut to the field, with at least one 0 at the end
-    void patch16(size_t at, int value);
-    void patch32(size_t at, uint32_t value);
+    void patch16(size_t position, int value);
+    void patch32(size_t position, uint32_t value);
 };
 
 // Decodes a whole file. False: the file has another format or can't be used; readForeign shows a message.

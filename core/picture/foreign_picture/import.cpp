@@ -27,10 +27,10 @@ static int exportPicture(const char *from, Write write)
     if (!VN_pictureRead(from, &picture))
         return 0;
 
-    const int done = write(&picture);
+    const int isWritten = write(&picture);
     VN_pictureDispose(&picture);
 
-    return done;
+    return isWritten;
 }
 
 int VN_pictureImportAlias(const char *from, const char *to, const char *comment)

@@ -84,16 +84,16 @@ static std::vector<uint8_t> readColours(ByteReader &in)
     return colours;
 }
 
-// Unpacks each row and calls use(y, row). The planes of a row lie one after the other.
-template <class Use>
-static void readRows(ByteReader &in, const Pixmap &map, int planes, Use use)
+// Unpacks each row and calls visit(y, row). The planes of a row lie one after the other.
+template <class Visit>
+static void readRows(ByteReader &in, const Pixmap &map, int planes, Visit visit)
 {
     std::vector<uint8_t> row(size_t(map.width) * planes);
     for (int y = 0; y < map.height && !in.ended; ++y) {
         const size_t length = map.rowBytes < 251 ? in.byte() : in.big16();
-        if (const uint8_t *packed = in.take(length)) {
+        if (const uint8_t *packed = in.nextBytes(length)) {
             vn_unPackBit(row.data(), int64_t(row.size()), packed, int64_t(length));
-            use(y, row.data());
+            visit(y, row.data());
         }
     }
 }
@@ -227,10 +227,10 @@ static void writeRectangle(ByteWriter &out, const VN_Picture &picture)
 static int packPlainly(const std::vector<uint8_t> &row, uint8_t *packed)
 {
     uint8_t *to = packed;
-    for (size_t at = 0, count; at < row.size(); at += count) {
-        count = std::min<size_t>(row.size() - at, 128);
+    for (size_t start = 0, count; start < row.size(); start += count) {
+        count = std::min<size_t>(row.size() - start, 128);
         *to++ = uint8_t(count - 1);
-        to = std::copy_n(row.data() + at, count, to);
+        to = std::copy_n(row.data() + start, count, to);
     }
     return int(to - packed);
 }

@@ -88,8 +88,8 @@ static bool decode(ByteReader &in, VN_Picture *picture)
     uint8_t *const colours[] = {picture->red, picture->green, picture->blue, picture->alpha};
     uint8_t *const greys[] = {picture->red, picture->alpha};
     uint8_t *const *const planes = channels < 3 ? greys : colours;
-    const int used = channels > 4 ? 3 : channels; // of five or more channels, the fourth may be anything
-    for (int channel = 0; channel < used; ++channel)
+    const int nbUsed = channels > 4 ? 3 : channels; // of five or more channels, the fourth may be anything
+    for (int channel = 0; channel < nbUsed; ++channel)
         for (int y = 0; y < height && !in.ended; ++y) {
             uint8_t *const row = planes[channel] + int64_t{height - 1 - y} * width;
             const size_t index = size_t(channel) * height + y;
@@ -112,22 +112,22 @@ static bool decode(ByteReader &in, VN_Picture *picture)
 
 static void packRow(ByteWriter &out, const uint8_t *row, int width)
 {
-    const auto threeAlike = [=](int at) {
-        return at + 2 < width && row[at] == row[at + 1] && row[at] == row[at + 2];
+    const auto threeAlike = [=](int start) {
+        return start + 2 < width && row[start] == row[start + 1] && row[start] == row[start + 2];
     };
-    for (int at = 0, n; at < width; at += n) {
-        n = 1;
-        if (threeAlike(at)) {
-            while (n < 127 && at + n < width && row[at + n] == row[at])
-                ++n;
-            out.byte(n);
-            out.byte(row[at]);
+    for (int start = 0, length; start < width; start += length) {
+        length = 1;
+        if (threeAlike(start)) {
+            while (length < 127 && start + length < width && row[start + length] == row[start])
+                ++length;
+            out.byte(length);
+            out.byte(row[start]);
             continue;
         }
-        while (n < 127 && at + n < width && !threeAlike(at + n))
-            ++n;
-        out.byte(128 | n);
-        out.append(row + at, n);
+        while (length < 127 && start + length < width && !threeAlike(start + length))
+            ++length;
+        out.byte(128 | length);
+        out.append(row + start, length);
     }
     out.byte(0);
 }

@@ -37,13 +37,13 @@ struct Header {
 class Samples
 {
   public:
-    explicit Samples(int bits) : bits(bits), most((1u << bits) - 1)
+    explicit Samples(int bits) : bits(bits), highest((1u << bits) - 1)
     {
         for (uint32_t i = 0; i < 256; ++i)
-            bytes[i] = uint8_t(std::min(255u, (i * 510 + most) / (2 * most)));
+            bytes[i] = uint8_t(std::min(255u, (i * 510 + highest) / (2 * highest)));
     }
 
-    uint8_t colour(uint32_t value, int index) const { return bytes[value >> index * bits & most]; }
+    uint8_t colour(uint32_t value, int index) const { return bytes[value >> index * bits & highest]; }
     uint8_t alpha(uint32_t value, int alphaBits) const
     {
         if (alphaBits == 1)
@@ -53,7 +53,7 @@ class Samples
 
   private:
     const int bits; // 1 to 8
-    const uint32_t most;
+    const uint32_t highest;
     uint8_t bytes[256];
 };
 } // namespace
@@ -125,7 +125,7 @@ void Values::next(uint32_t *to, int count)
             isRun = code & 128;
             left = (code & 127) + 1;
             if (isRun)
-                if (const uint8_t *value = in.take(size))
+                if (const uint8_t *value = in.nextBytes(size))
                     repeated = valueOf(value, size);
         } else if (left == 0) {
             left = count;
@@ -137,7 +137,7 @@ void Values::next(uint32_t *to, int count)
         }
 
         const int available = int(std::min<size_t>(n, in.left() / size));
-        const uint8_t *bytes = in.take(size_t(available) * size);
+        const uint8_t *bytes = in.nextBytes(size_t(available) * size);
         if (size == 4)
             memcpy(to, bytes, size_t(4) * available);
         else
@@ -166,7 +166,7 @@ static std::vector<uint8_t> readMap(ByteReader &in, const Header &header)
     const Samples samples(std::min(header.mapBits / 3, 8));
     colours.resize(size_t(3) * (header.mapFirst + header.mapLength));
     for (int i = 0; i < header.mapLength; ++i) {
-        const uint8_t *entry = in.take(size);
+        const uint8_t *entry = in.nextBytes(size);
         if (!entry)
             break;
         for (int k = 0; k < 3; ++k)
@@ -270,18 +270,19 @@ static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaqu
 // one is equal.
 static void packRow(ByteWriter &out, const uint32_t *row, int width)
 {
-    for (int at = 0, n; at < width; at += n) {
-        n = 1;
-        const bool isRun = at + 1 < width && row[at + 1] == row[at];
+    for (int start = 0, length; start < width; start += length) {
+        length = 1;
+        const bool isRun = start + 1 < width && row[start + 1] == row[start];
         if (isRun)
-            while (n < 128 && at + n < width && row[at + n] == row[at])
-                ++n;
+            while (length < 128 && start + length < width && row[start + length] == row[start])
+                ++length;
         else
-            while (n < 128 && at + n < width &&
-                   (n == 127 || at + n + 1 == width || row[at + n] != row[at + n + 1]))
-                ++n;
-        out.byte(isRun ? n + 127 : n - 1);
-        out.append(row + at, size_t(4) * (isRun ? 1 : n));
+            while (length < 128 && start + length < width &&
+                   (length == 127 || start + length + 1 == width ||
+                    row[start + length] != row[start + length + 1]))
+                ++length;
+        out.byte(isRun ? length + 127 : length - 1);
+        out.append(row + start, size_t(4) * (isRun ? 1 : length));
     }
 }
 

@@ -22,7 +22,7 @@ namespace
 struct Memory {
     std::string_view readable;
     std::string *writable = nullptr;
-    uint64_t at = 0;
+    uint64_t position = 0;
 
     std::string_view bytes() const { return writable ? std::string_view(*writable) : readable; }
 };
@@ -42,9 +42,9 @@ static tmsize_t readSome(thandle_t handle, void *to, tmsize_t count)
 {
     Memory &from = memory(handle);
     const std::string_view bytes = from.bytes();
-    const size_t n = from.at < bytes.size() ? std::min<size_t>(count, bytes.size() - from.at) : 0;
-    memcpy(to, bytes.data() + (n ? from.at : 0), n);
-    from.at += n;
+    const size_t n = from.position < bytes.size() ? std::min<size_t>(count, bytes.size() - from.position) : 0;
+    memcpy(to, bytes.data() + (n ? from.position : 0), n);
+    from.position += n;
 
     return tmsize_t(n);
 }
@@ -54,9 +54,9 @@ static tmsize_t writeSome(thandle_t handle, void *from, tmsize_t count)
     Memory &to = memory(handle);
     if (!to.writable)
         return -1;
-    to.writable->resize(std::max<size_t>(to.writable->size(), to.at + count));
-    memcpy(to.writable->data() + to.at, from, count);
-    to.at += count;
+    to.writable->resize(std::max<size_t>(to.writable->size(), to.position + count));
+    memcpy(to.writable->data() + to.position, from, count);
+    to.position += count;
 
     return count;
 }
@@ -64,9 +64,9 @@ static tmsize_t writeSome(thandle_t handle, void *from, tmsize_t count)
 static toff_t seek(thandle_t handle, toff_t offset, int whence)
 {
     Memory &in = memory(handle);
-    in.at = offset + (whence == SEEK_CUR ? in.at : whence == SEEK_END ? in.bytes().size() : 0);
+    in.position = offset + (whence == SEEK_CUR ? in.position : whence == SEEK_END ? in.bytes().size() : 0);
 
-    return in.at;
+    return in.position;
 }
 
 static Tiff open(Memory *memory, const char *mode)
@@ -130,16 +130,17 @@ static uint32_t sampleAt(const uint8_t *row, size_t index, int bits)
     return value;
 }
 
-// Calls row(samples, x, y, count) for all rows, or for all rows of each tile. False: the file can't be read
-template <class Row>
-static bool eachRow(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Row row)
+// Calls visit(samples, x, y, count) for all rows, or for all rows of each tile. False: the file
+// can't be read
+template <class Visit>
+static bool visitRows(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Visit visit)
 {
     if (!TIFFIsTiled(tiff)) {
         std::vector<uint8_t> samples(size_t(TIFFScanlineSize(tiff)));
         for (int y = 0; y < picture.height; ++y) {
             if (TIFFReadScanline(tiff, samples.data(), uint32_t(y), plane) < 0)
                 return false;
-            row(samples.data(), 0, y, int(picture.width));
+            visit(samples.data(), 0, y, int(picture.width));
         }
         return true;
     }
@@ -154,8 +155,8 @@ static bool eachRow(TIFF *tiff, const VN_Picture &picture, uint16_t plane, Row r
             if (TIFFReadTile(tiff, tile.data(), uint32_t(left), uint32_t(top), 0, plane) < 0)
                 return false;
             for (int y = top; y < std::min(top + height, int(picture.height)); ++y)
-                row(tile.data() + size_t(y - top) * size_t(TIFFTileRowSize(tiff)), left, y,
-                    std::min(width, picture.width - left));
+                visit(tile.data() + size_t(y - top) * size_t(TIFFTileRowSize(tiff)), left, y,
+                      std::min(width, picture.width - left));
         }
     return true;
 }
@@ -174,7 +175,8 @@ static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
 
     const uint64_t highest = (uint64_t{1} << bits) - 1;
     uint8_t *const planes[] = {picture->red, picture->green, picture->blue};
-    const auto take = [&](const uint8_t *samples, int x, int y, int count, int colour, int first, int step) {
+    const auto storeSamples = [&](const uint8_t *samples, int x, int y, int count, int colour, int first,
+                                  int step) {
         const int64_t index = int64_t{y} * picture->width + x;
         for (int i = 0; i < count; ++i) {
             const uint32_t sample = sampleAt(samples, size_t(i * step + first), bits);
@@ -187,9 +189,9 @@ static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
         }
     };
     for (int plane = 0; plane < (isSeparate ? colours : 1); ++plane)
-        if (!eachRow(tiff, *picture, uint16_t(plane), [&](const uint8_t *samples, int x, int y, int count) {
+        if (!visitRows(tiff, *picture, uint16_t(plane), [&](const uint8_t *samples, int x, int y, int count) {
                 for (int colour = 0; colour < (isSeparate ? 1 : colours); ++colour)
-                    take(samples, x, y, count, plane + colour, colour, isSeparate ? 1 : perPixel);
+                    storeSamples(samples, x, y, count, plane + colour, colour, isSeparate ? 1 : perPixel);
             }))
             return false;
     if (colours == 1 && !palette[0])
@@ -289,7 +291,7 @@ int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
             return false;
         in.skip(macBinary);
         const size_t size = in.left();
-        Memory file{{reinterpret_cast<const char *>(in.take(size)), size}};
+        Memory file{{reinterpret_cast<const char *>(in.nextBytes(size)), size}};
         const Tiff tiff = open(&file, "rm");
         if (!tiff)
             return false;

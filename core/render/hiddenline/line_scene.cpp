@@ -85,10 +85,10 @@ static DepthRange depthsOf(const VN_Mesh *mesh, const Matrix &matrix)
         }
         pieces[size_t(first / batchSize)] = depths;
     });
-    DepthRange all;
-    for (const DepthRange &some : pieces)
-        all.add(some);
-    return all;
+    DepthRange range;
+    for (const DepthRange &piece : pieces)
+        range.add(piece);
+    return range;
 }
 
 // Clips a mesh by the near and far planes, converted into its own space
@@ -114,17 +114,17 @@ class EdgeSides
 
     void set(int edge, int64_t triangle)
     {
-        const size_t at = 2 * size_t(abs(edge)) + (edge < 0);
-        if (edge != 0 && at < sides.size())
-            std::atomic_ref(sides[at]).store(triangle, std::memory_order_relaxed);
+        const size_t index = 2 * size_t(abs(edge)) + (edge < 0);
+        if (edge != 0 && index < sides.size())
+            std::atomic_ref(sides[index]).store(triangle, std::memory_order_relaxed);
     }
     // offsets: index of the first triangle of each piece
     std::array<int32_t, 2> trianglesAt(int edge, const std::vector<int32_t> &offsets) const
     {
-        const auto at = [&](size_t i) {
+        const auto triangleOn = [&](size_t i) {
             return sides[i] < 0 ? -1 : offsets[size_t(sides[i] >> 32)] + int32_t(sides[i] & 0xffffffff);
         };
-        return {at(2 * size_t(edge)), at(2 * size_t(edge) + 1)};
+        return {triangleOn(2 * size_t(edge)), triangleOn(2 * size_t(edge) + 1)};
     }
 
   private:
@@ -156,9 +156,9 @@ struct PolygonPiece {
 class PolygonReader
 {
   public:
-    PolygonReader(const VN_Mesh *from, const std::vector<vn_LinePoint> &at, int32_t offset, bool twoSided,
-                  bool mirrored)
-        : mesh(from), points(at), first(offset), hasTwoSides(twoSided), isMirrored(mirrored)
+    PolygonReader(const VN_Mesh *from, const std::vector<vn_LinePoint> &allPoints, int32_t offset,
+                  bool twoSided, bool mirrored)
+        : mesh(from), points(allPoints), first(offset), hasTwoSides(twoSided), isMirrored(mirrored)
     {
     }
 
@@ -166,7 +166,7 @@ class PolygonReader
     {
         if (!cutter.cut(mesh, polygon))
             return;
-        findNext(polygon);
+        findNextCorners(polygon);
         cuts.clear();
         const size_t before = out->triangles.size();
         for (const VN_Itriangle &corners : cutter.triangles) {
@@ -175,7 +175,7 @@ class PolygonReader
             out->triangles.push_back(makeTriangle(polygon, corner));
             for (int i = 0; i < 3; ++i) {
                 const int from = corner[i], to = corner[(i + 1) % 3];
-                if (next[size_t(from)] != to)
+                if (nextCorner[size_t(from)] != to)
                     cuts.push_back({std::min(from, to), std::max(from, to), triangle});
             }
         }
@@ -210,8 +210,9 @@ class PolygonReader
         std::array<std::pair<float, int>, 2> longest = {};
         for (int i = 0; i < polygon.nbNodes; ++i)
             if (polygon.nodes[i].vertex >= 0) {
-                const VN_Vector offset = mesh->vertices[polygon.nodes[next[size_t(i)]].vertex].position -
-                                         mesh->vertices[polygon.nodes[i].vertex].position;
+                const VN_Vector offset =
+                    mesh->vertices[polygon.nodes[nextCorner[size_t(i)]].vertex].position -
+                    mesh->vertices[polygon.nodes[i].vertex].position;
                 const std::pair<float, int> edge = {length(offset), polygon.nodes[i].edge};
                 if (edge.first > longest[0].first)
                     longest = {edge, longest[0]};
@@ -225,7 +226,7 @@ class PolygonReader
     bool isOwnSide(const VN_Itriangle &triangle, int corner) const
     {
         const int to = corner == triangle.a ? triangle.b : corner == triangle.b ? triangle.c : triangle.a;
-        return next[size_t(corner)] == to;
+        return nextCorner[size_t(corner)] == to;
     }
 
     // Calls apply(cut, a, b) for each cut with the triangles beside it, or those that replace them
@@ -259,12 +260,12 @@ class PolygonReader
     }
 
     // Finds the next corner of each corner; polygons with holes have several loops
-    void findNext(const VN_Polygon &polygon)
+    void findNextCorners(const VN_Polygon &polygon)
     {
-        next.resize(size_t(polygon.nbNodes));
+        nextCorner.resize(size_t(polygon.nbNodes));
         for (int i = 0, start = 0; i < polygon.nbNodes; ++i) {
             const bool isLast = i + 1 == polygon.nbNodes || polygon.nodes[i + 1].vertex < 0;
-            next[size_t(i)] = isLast ? start : i + 1;
+            nextCorner[size_t(i)] = isLast ? start : i + 1;
             if (polygon.nodes[i].vertex < 0)
                 start = i + 1;
         }
@@ -303,7 +304,7 @@ class PolygonReader
     const int32_t first;
     const bool hasTwoSides, isMirrored;
     VN_PolygonCutter cutter;
-    std::vector<int> next;
+    std::vector<int> nextCorner;
     std::vector<Cut> cuts;
     int32_t start = 0;             // index of the polygon's first triangle
     std::vector<int32_t> standIns; // for each triangle of the polygon
@@ -407,9 +408,9 @@ std::vector<int32_t> append(std::vector<Item> *to, const std::vector<Piece> &pie
 {
     std::vector<int32_t> starts;
     size_t end = to->size();
-    for (const Piece &some : pieces) {
+    for (const Piece &piece : pieces) {
         starts.push_back(int32_t(end));
-        end += (some.*items).size();
+        end += (piece.*items).size();
     }
     to->resize(end);
     VN_parallelFor(int64_t(pieces.size()), /*batchSize=*/1, [&](int64_t first, int64_t) {
@@ -498,8 +499,8 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
                dot(normalOf(side[0]), normalOf(side[1])) <= mesh->creaseCos;
     };
 
-    const size_t nbOwn = nbPieces(mesh->nbEdges);
-    std::vector<EdgePiece> chosen(nbOwn + polygons.size());
+    const size_t nbEdgePieces = nbPieces(mesh->nbEdges);
+    std::vector<EdgePiece> chosen(nbEdgePieces + polygons.size());
     VN_parallelFor(mesh->nbEdges, batchSize, [&](int64_t first, int64_t last) {
         std::vector<vn_LineEdge> &out = chosen[size_t(first / batchSize)].edges;
         out.reserve(size_t(last - first));
@@ -516,7 +517,7 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
         for (vn_LineEdge cut : polygons[size_t(number)].cuts) {
             for (int32_t &side : cut.side)
                 side += offsets[size_t(number)];
-            chooser.choose(cut, VN_EDGE_HIDDEN, &chosen[nbOwn + size_t(number)].edges);
+            chooser.choose(cut, VN_EDGE_HIDDEN, &chosen[nbEdgePieces + size_t(number)].edges);
         }
     });
     append(&edges, chosen, &EdgePiece::edges);
@@ -544,15 +545,15 @@ void vn_LineScene::add(__VN_Model *model)
     using OwnMesh = std::unique_ptr<VN_Mesh, decltype(dispose)>;
 
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
-    OwnMesh made(nullptr, dispose);
+    OwnMesh ownMesh(nullptr, dispose);
     if (model->bboxDisp)
-        made.reset(VN_meshCube(model->bmax, model->bmin));
+        ownMesh.reset(VN_meshCube(model->bmax, model->bmin));
     else if (model->type == VN_MODELTYPE_META_SYSTEM && model->definition) // outlines must match renders
-        made.reset(vn_metaMesh(static_cast<VN_MetaSystem *>(model->definition), !showsAllEdges));
+        ownMesh.reset(vn_metaMesh(static_cast<VN_MetaSystem *>(model->definition), !showsAllEdges));
     else if (model->type != VN_MODELTYPE_MESH)
-        made.reset(vn_modelShownMesh(model));
-    if (made || model->type != VN_MODELTYPE_MESH)
-        mesh = made.get();
+        ownMesh.reset(vn_modelShownMesh(model));
+    if (ownMesh || model->type != VN_MODELTYPE_MESH)
+        mesh = ownMesh.get();
     if (mesh)
         vn_meshNeedLinks(mesh);
     if (!mesh || !mesh->edges)

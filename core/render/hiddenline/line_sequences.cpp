@@ -55,20 +55,20 @@ int VN_sequenceWireFrame()
         return 0;
     }
 
-    int missing = 0;
+    int nbMissing = 0;
     const bool areDrawn = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
-        vn_LineView look(view, *camera); // for each frame, since the camera may move
-        if (!vn_linInit(name, &look.half)) {
-            ++missing;
+        vn_LineView lineView(view, *camera); // for each frame, since the camera may move
+        if (!vn_linInit(name, &lineView.half)) {
+            ++nbMissing;
             return true;
         }
         vn_softginit(nullptr, nullptr, vn_linMove, vn_linDraw);
-        vn_softsetcam(look.view, &look.camera);
-        vn_softfviewport(-look.half.x, look.half.x, -look.half.y, look.half.y);
+        vn_softsetcam(lineView.view, &lineView.camera);
+        vn_softfviewport(-lineView.half.x, lineView.half.x, -lineView.half.y, lineView.half.y);
         vn_softrefresh(list);
         return vn_linClose() != 0;
     });
-    if (missing > 0)
-        vn_printMessage(VN_SEVERITY_ERROR, "%d of the frames can't be written", missing);
-    return areDrawn && missing == 0;
+    if (nbMissing > 0)
+        vn_printMessage(VN_SEVERITY_ERROR, "%d of the frames can't be written", nbMissing);
+    return areDrawn && nbMissing == 0;
 }

@@ -85,7 +85,7 @@ static double boxArea(const vn_Cover &cover, const vn_LineScene &scene)
 // Chooses the number of cells so that a cell is about as large as the mean triangle
 void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
 {
-    constexpr double most = 4096;
+    constexpr double maxSize = 4096;
 
     std::vector<double> areas(covers.size / batchSize + 1);
     VN_parallelFor(int64_t(covers.size), batchSize, [&](int64_t first, int64_t last) {
@@ -94,7 +94,7 @@ void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
     });
     const double sum = std::accumulate(areas.begin(), areas.end(), 0.0), count = double(covers.size);
     const double wanted = sum > 0 ? sqrt(4 * count / sum) : 1;
-    size = int(std::clamp(wanted, 1.0, std::min(most, 1 + 2 * sqrt(count))));
+    size = int(std::clamp(wanted, 1.0, std::min(maxSize, 1 + 2 * sqrt(count))));
     perUnit = size / 2.0;
 }
 
@@ -148,7 +148,7 @@ void vn_ScreenGrid::fill(const vn_LineScene &scene)
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
     inCells.resize(size_t(starts.back()));
     eachCover([&](size_t cell, int32_t cover) {
-        const int64_t at = std::atomic_ref(starts[cell]).fetch_sub(1, std::memory_order_relaxed) - 1;
-        inCells[size_t(at)] = cover;
+        const int64_t index = std::atomic_ref(starts[cell]).fetch_sub(1, std::memory_order_relaxed) - 1;
+        inCells[size_t(index)] = cover;
     });
 }

@@ -51,8 +51,8 @@ static void visitInstance(const __VN_Model *instance, __VN_Model *master,
                           const std::function<void(__VN_Model *)> &visit, const Entered *outer)
 {
     // A scene can contain an instance inside its own master, which is already being visited then.
-    for (const Entered *each = outer; each; each = each->outer)
-        if (each->master == master)
+    for (const Entered *visited = outer; visited; visited = visited->outer)
+        if (visited->master == master)
             return;
 
     const MasterInPlace masterInPlace(master, instance);
@@ -60,7 +60,7 @@ static void visitInstance(const __VN_Model *instance, __VN_Model *master,
     VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
     const vn_InstanceSight sight = {true, node && node->display == VN_SHOW_HIDDEN ? master : nullptr};
-    for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
+    for (int nbLeft = node ? node->nbSub : 0; node; node = nbLeft-- > 0 ? node->next : nullptr)
         if (__VN_Model *part = vn_modelOf(node); sight.shows(part, node->display != VN_SHOW_HIDDEN))
             eachShownPart(part, visit, &entered);
 }

@@ -264,14 +264,16 @@ static void emit(VN_SoftPenFunc pen, const Point &p)
 static int clip(Point &p, const Point &q, int code)
 {
     float Point::*const axis = code & DEPTH ? &Point::z : code & VERTICAL ? &Point::y : &Point::x;
-    const bool low = code & FAR || (!(code & DEPTH) && (code & BELOW || (!(code & VERTICAL) && code & LEFT)));
-    const float at = p.*axis, along = q.*axis - at, widening = q.w - p.w;
-    const float t = low ? (-p.w - at) / (along + widening) : (p.w - at) / (along - widening);
+    const bool isLowPlane =
+        code & FAR || (!(code & DEPTH) && (code & BELOW || (!(code & VERTICAL) && code & LEFT)));
+    const float coordinate = p.*axis, along = q.*axis - coordinate, widening = q.w - p.w;
+    const float t =
+        isLowPlane ? (-p.w - coordinate) / (along + widening) : (p.w - coordinate) / (along - widening);
 
     p.x += (q.x - p.x) * t;
     p.y += (q.y - p.y) * t;
     p.z += (q.z - p.z) * t;
-    p.w = low ? -(p.*axis) : p.*axis;
+    p.w = isLowPlane ? -(p.*axis) : p.*axis;
     return outcode(p);
 }
 
@@ -317,7 +319,7 @@ void VN_softdraw(float x, float y, float z)
 }
 
 struct PlacedPoint {
-    Point at;
+    Point position;
     int code;
 };
 static std::vector<PlacedPoint> points; // kept between calls, since scenes have thousands of meshes
@@ -328,8 +330,8 @@ void vn_softpoints(const VN_Vector *from, int count, size_t stride)
     const char *bytes = reinterpret_cast<const char *>(from);
     for (PlacedPoint &point : points) {
         const VN_Vector &v = *reinterpret_cast<const VN_Vector *>(bytes);
-        point.at = Point{v.x, v.y, v.z, 1} * stack.back();
-        point.code = outcode(point.at);
+        point.position = Point{v.x, v.y, v.z, 1} * stack.back();
+        point.code = outcode(point.position);
         bytes += stride;
     }
 }
@@ -340,6 +342,6 @@ void vn_softline(int from, int to)
     const size_t a = static_cast<size_t>(from), b = static_cast<size_t>(to);
     if (a >= points.size() || b >= points.size())
         return;
-    moveTo(points[a].at, points[a].code);
-    drawTo(points[b].at, points[b].code);
+    moveTo(points[a].position, points[a].code);
+    drawTo(points[b].position, points[b].code);
 }

@@ -68,7 +68,7 @@ struct Lead {
         return (atStart > least && atEnd < -least) || (atStart < -least && atEnd > least);
     }
     bool isInPlane() const { return fabs(atStart) < least && fabs(atEnd) < least; }
-    double where() const { return atStart / (atStart - atEnd); }
+    double crossesAt() const { return atStart / (atStart - atEnd); }
 };
 
 // Returns the part of a line inside a triangle. The sides of a triangle seen edge-on are parallel but for rounding, so
@@ -131,7 +131,7 @@ class EdgeHider
             LineSection behind = sectionInside(scene, cover, a, b, {from, to});
             if (behind.to < behind.from)
                 return;
-            if (crosses && behind.from <= lead.where() && lead.where() <= behind.to)
+            if (crosses && behind.from <= lead.crossesAt() && lead.crossesAt() <= behind.to)
                 addCrossings(edge, cover, &foundLines->crossings);
             behind.keepAbove0(lead.atStart - lead.least, lead.atEnd - lead.least);
             if (hides && !behind.isEmpty())
@@ -235,8 +235,8 @@ class EdgeHider
 
 // Adds the points where sides of `through` intersect the triangle `cover`. Returns false if a side lies in its plane,
 // since that side is already an edge or a contact
-bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
-               std::vector<vn_LinePoint> *points)
+bool addIntersections(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
+                      std::vector<vn_LinePoint> *points)
 {
     for (int i = 0; i < 3; ++i) {
         const vn_LinePoint &a = scene.points[size_t(through.corner[i])],
@@ -246,10 +246,10 @@ bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cove
             return false;
         if ((lead.atStart > 0) == (lead.atEnd > 0))
             continue;
-        const double where = lead.where();
+        const double crossesAt = lead.crossesAt();
         const LineSection inside = sectionInside(scene, cover, a, b, {});
-        if (inside.from <= where && where <= inside.to)
-            points->push_back(between(a, b, where));
+        if (inside.from <= crossesAt && crossesAt <= inside.to)
+            points->push_back(between(a, b, crossesAt));
     }
     return true;
 }
@@ -259,7 +259,8 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
 {
     std::vector<vn_LinePoint> points;
     const vn_Cover &a = grid.coverOf(crossing.first), &b = grid.coverOf(crossing.second);
-    if (!addPlaces(*scene, a, b, &points) || !addPlaces(*scene, b, a, &points) || points.size() < 2)
+    if (!addIntersections(*scene, a, b, &points) || !addIntersections(*scene, b, a, &points) ||
+        points.size() < 2)
         return;
 
     const auto isLeft = [](const vn_LinePoint &p, const vn_LinePoint &q) {
@@ -275,8 +276,8 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
 
 // ---- All edges
 
-static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge,
-                           bool wantsCrossings)
+static FoundLines findVisibleFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge,
+                                  bool wantsCrossings)
 {
     const auto count = int64_t(scene.edges.size() - firstEdge);
     std::vector<FoundLines> pieces(size_t((count + batchSize - 1) / batchSize));
@@ -287,19 +288,19 @@ static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid,
                        &pieces[size_t(first / batchSize)]);
     });
 
-    FoundLines all;
+    FoundLines found;
     for (const FoundLines &piece : pieces) {
-        std::copy(piece.lines.begin(), piece.lines.end(), std::back_inserter(all.lines));
-        std::copy(piece.crossings.begin(), piece.crossings.end(), std::back_inserter(all.crossings));
-        std::copy(piece.contacts.begin(), piece.contacts.end(), std::back_inserter(all.contacts));
+        std::copy(piece.lines.begin(), piece.lines.end(), std::back_inserter(found.lines));
+        std::copy(piece.crossings.begin(), piece.crossings.end(), std::back_inserter(found.crossings));
+        std::copy(piece.contacts.begin(), piece.contacts.end(), std::back_inserter(found.contacts));
     }
-    return all;
+    return found;
 }
 
 std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
 {
     const vn_ScreenGrid grid(*scene);
-    FoundLines foundLines = findFrom(*scene, grid, /*firstEdge=*/0, /*wantsCrossings=*/true);
+    FoundLines foundLines = findVisibleFrom(*scene, grid, /*firstEdge=*/0, /*wantsCrossings=*/true);
 
     std::vector<Crossing> &crossings = foundLines.crossings;
     std::sort(crossings.begin(), crossings.end());
@@ -314,7 +315,8 @@ std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
         scene->edges.push_back({number, number + 1, contact.side, true});
     }
 
-    const FoundLines more = findFrom(*scene, grid, firstNew, /*wantsCrossings=*/false);
-    foundLines.lines.insert(foundLines.lines.end(), more.lines.begin(), more.lines.end());
+    const FoundLines linesOfNewEdges = findVisibleFrom(*scene, grid, firstNew, /*wantsCrossings=*/false);
+    foundLines.lines.insert(foundLines.lines.end(), linesOfNewEdges.lines.begin(),
+                            linesOfNewEdges.lines.end());
     return std::move(foundLines.lines);
 }

@@ -50,8 +50,8 @@ class PictureMaker
 {
   public:
     PictureMaker(const VN_FbndChunk &from, int pixels)
-        : bounds(from), across(from.xmax - from.xmin), up(from.ymax - from.ymin), width(pixels),
-          height(float(pixels) / (across / up))
+        : bounds(from), drawingWidth(from.xmax - from.xmin), drawingHeight(from.ymax - from.ymin),
+          width(pixels), height(float(pixels) / (drawingWidth / drawingHeight))
     {
     }
 
@@ -60,8 +60,8 @@ class PictureMaker
     std::string make(const vn_LineDrawing &lines, size_t headerSize) const
     {
         const int bottom = int(height), right = int(width);
-        const size_t sizeAt = headerSize + 512;
-        Words out(sizeAt);
+        const size_t sizeOffset = headerSize + 512;
+        Words out(sizeOffset);
         out.put(
             {0, 0, 0, bottom, right, VERSION, 0x02FF, HEADER, -1, -1, 0, 0, 0, 0, right, 0, bottom, 0, 0, 0});
         out.put({CLIP, 10, 0, 0, bottom, right});
@@ -74,22 +74,25 @@ class PictureMaker
             }
         });
         out.put({END});
-        out.text[sizeAt] = char(out.text.size() >> 8);
-        out.text[sizeAt + 1] = char(out.text.size());
+        out.text[sizeOffset] = char(out.text.size() >> 8);
+        out.text[sizeOffset + 1] = char(out.text.size());
         return out.text;
     }
 
   private:
     // The vertical axis isn't reversed: the lowest point of the drawing is at the top.
-    int downOf(const VN_Fcoor2D &p) const { return clamped((p.y - bounds.ymin) * (floorf(height) / up)); }
-    int acrossOf(const VN_Fcoor2D &p) const { return clamped((p.x - bounds.xmin) * (width / across)); }
+    int downOf(const VN_Fcoor2D &p) const
+    {
+        return clamped((p.y - bounds.ymin) * (floorf(height) / drawingHeight));
+    }
+    int acrossOf(const VN_Fcoor2D &p) const { return clamped((p.x - bounds.xmin) * (width / drawingWidth)); }
     static int clamped(float value)
     {
         return value == value ? int(std::clamp(value, -32768.0f, 32767.0f)) : 0;
     }
 
     const VN_FbndChunk bounds;
-    const float across, up, width, height;
+    const float drawingWidth, drawingHeight, width, height;
 };
 } // namespace
 

@@ -70,8 +70,8 @@ class ArgumentReader
         job->program = count > 0 ? arguments[0] : "lintopic";
         const char *plain[3] = {};
         int nbPlain = 0;
-        for (at = 1; at < count; ++at) {
-            const char *argument = arguments[at];
+        for (position = 1; position < count; ++position) {
+            const char *argument = arguments[position];
             const bool isPlain = argument[0] != '-' || !argument[1];
             if (!isPlain && !readOption(argument[1], job))
                 return false;
@@ -100,12 +100,14 @@ class ArgumentReader
     {
         switch (letter) {
         case 'a':
-            return job->isSmooth = true;
+            job->isSmooth = true;
+            return true;
         case 'A':
             job->hasAlpha = false;
             return true;
         case 'v':
-            return job->isVerbose = true;
+            job->isVerbose = true;
+            return true;
         case 'b':
             return readColour(job->hasAlpha, job->background);
         case 'f':
@@ -130,11 +132,11 @@ class ArgumentReader
 
     bool readNumber(float *value)
     {
-        if (++at >= count)
+        if (++position >= count)
             return false;
         char *end;
-        *value = float(strtod(arguments[at], &end));
-        return end != arguments[at] && isfinite(*value);
+        *value = float(strtod(arguments[position], &end));
+        return end != arguments[position] && isfinite(*value);
     }
 
     bool readSize(float *value)
@@ -146,11 +148,11 @@ class ArgumentReader
 
     bool readInteger(int *value)
     {
-        if (++at >= count)
+        if (++position >= count)
             return false;
         char *end;
-        *value = int(std::clamp<long>(strtol(arguments[at], &end, 10), -(1 << 30), 1 << 30));
-        return end != arguments[at];
+        *value = int(std::clamp<long>(strtol(arguments[position], &end, 10), -(1 << 30), 1 << 30));
+        return end != arguments[position];
     }
 
     bool readColour(bool withAlpha, float (&colour)[4])
@@ -184,7 +186,7 @@ class ArgumentReader
 
     const int count;
     const char *const *const arguments;
-    int at = 0;
+    int position = 0;
 };
 
 // ---- The picture
@@ -246,9 +248,10 @@ class Canvas
     // Points far outside the picture are limited, so that integers can hold lines from there.
     Pixel pixelAt(const VN_Fcoor2D &point) const
     {
-        constexpr float most = 1 << 28;
+        constexpr float limit = 1 << 28;
         const float x = point.x * scale.x + centre.x, y = point.y * scale.y + centre.y;
-        return {int64_t(std::clamp(x, -most, most)), job.height - 1 - int64_t(std::clamp(y, -most, most))};
+        return {int64_t(std::clamp(x, -limit, limit)),
+                job.height - 1 - int64_t(std::clamp(y, -limit, limit))};
     }
 
     void drawLine(const Pixel &from, const Pixel &to)
@@ -271,30 +274,31 @@ class Canvas
 
     // Visits the pixels of a line along its longer direction, as far as they are in the picture
     template <class Paint>
-    void walk(int64_t start, int64_t along, int64_t side, int64_t aside, int size, Paint paint) const
+    void walk(int64_t start, int64_t run, int64_t sideStart, int64_t rise, int size, Paint paint) const
     {
-        const int64_t length = std::abs(along), step = along < 0 ? -1 : 1;
+        const int64_t length = std::abs(run), step = run < 0 ? -1 : 1;
         const int64_t before = step > 0 ? -start : start - (size - 1),
                       after = step > 0 ? size - 1 - start : start;
         const int64_t first = std::max<int64_t>(before, 0),
                       last = std::min(after, job.isSmooth ? length : length - 1);
         for (int64_t i = first; i <= last; ++i)
             if (job.isSmooth)
-                paintColumn(start + step * i, double(side) + double(aside) * double(i) / double(length),
-                            double(std::abs(aside)) / double(length), paint);
+                paintColumn(start + step * i, double(sideStart) + double(rise) * double(i) / double(length),
+                            double(std::abs(rise)) / double(length), paint);
             else
                 paint(start + step * i,
-                      side + (aside < 0 ? -1 : 1) * ((2 * std::abs(aside) * i + length) / (2 * length)), 1);
+                      sideStart + (rise < 0 ? -1 : 1) * ((2 * std::abs(rise) * i + length) / (2 * length)),
+                      1);
     }
 
     // Draws one column of a line that is a pixel wide, with the part of each pixel that the line covers.
     template <class Paint>
-    static void paintColumn(int64_t at, double middle, double slope, Paint paint)
+    static void paintColumn(int64_t column, double middle, double slope, Paint paint)
     {
         const double half = 0.5 * sqrt(1 + slope * slope);
         const double low = middle + 0.5 - half, high = middle + 0.5 + half;
         for (int64_t i = int64_t(floor(low - slope / 2)); i <= int64_t(floor(high + slope / 2)); ++i)
-            paint(at, i, areaBelow(high - double(i), slope) - areaBelow(low - double(i), slope));
+            paint(column, i, areaBelow(high - double(i), slope) - areaBelow(low - double(i), slope));
     }
 
     // The part of a pixel below a slanted line; `height` is that of the line in the middle of the pixel
@@ -310,9 +314,9 @@ class Canvas
     {
         if (pixel.column < 0 || pixel.column >= job.width || pixel.row < 0 || pixel.row >= job.height)
             return;
-        const size_t at = size_t(pixel.row) * size_t(job.width) + size_t(pixel.column);
+        const size_t offset = size_t(pixel.row) * size_t(job.width) + size_t(pixel.column);
         for (int i = 0; i < nbPlanes; ++i) {
-            uint8_t &value = plane(i)[at];
+            uint8_t &value = plane(i)[offset];
             value = uint8_t(value * (1 - fraction) + trunc(255 * double(job.foreground[i]) * fraction));
         }
     }

@@ -115,7 +115,7 @@ class Page
 
     void writeLines()
     {
-        constexpr int most = 50; // points of a path; printers have little memory
+        constexpr int maxPoints = 50; // in a path; printers have little memory
         const float across = job.isMirroredX ? -scale : scale;
         const float up = job.isMirroredY && !job.isMirroredX ? -scale : scale;
         int open = 0;
@@ -123,7 +123,7 @@ class Page
             for (int i = 0; i < count; ++i)
                 put(i ? "%g %g l\n" : "%g %g m\n", double(points[i].x * across), double(points[i].y * up));
             open += count;
-            if (open >= most) {
+            if (open >= maxPoints) {
                 put("s\n");
                 open = 0;
             }
@@ -180,9 +180,9 @@ static bool readInclude(const vn_LinePrint &job, std::string *text)
         return true;
     const std::string name = job.include.ends_with(".ps") ? job.include : job.include + ".ps";
     std::ifstream file(name);
-    std::ostringstream all;
-    all << file.rdbuf();
-    *text = all.str();
+    std::ostringstream contents;
+    contents << file.rdbuf();
+    *text = contents.str();
     if (!file)
         vn_printMessage(VN_SEVERITY_ERROR, " File %s not found or illegal.\n", name.c_str());
     return bool(file);

@@ -29,24 +29,24 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
     foundHit.passed = passed;
     StackEntry stack[vn_boxTreeDepth * 7 + 1];
     int nbWaiting = 0;
-    int32_t at = boxes.root;
+    int32_t current = boxes.root;
     for (;;) {
-        if (at >= 0) {
-            const vn_BoxNode &node = boxes.nodes[at];
+        if (current >= 0) {
+            const vn_BoxNode &node = boxes.nodes[current];
             VN_Floats in;
             VN_Ints metLanes;
             vn_intersectBoxes(node, boxRay, tmin, foundHit.farthest, in, metLanes);
             if (unsigned met = vn_laneBits(metLanes)) {
                 const int first = __builtin_ctz(met);
-                at = node.child[first];
+                current = node.child[first];
                 float nearest = in[first];
                 while (met &= met - 1) {
                     const int next = __builtin_ctz(met);
                     StackEntry other = {in[next], node.child[next]};
                     if (isNearestWanted<seek> && other.t < nearest) {
-                        const StackEntry former = {nearest, at};
+                        const StackEntry former = {nearest, current};
                         nearest = other.t;
-                        at = other.node;
+                        current = other.node;
                         other = former;
                     }
                     stack[nbWaiting++] = other;
@@ -54,10 +54,10 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                 continue;
             }
         } else {
-            const vn_TriangleBlock &block = boxes.blocks[~at];
+            const vn_TriangleBlock &block = boxes.blocks[~current];
             vn_BlockHits hits;
             vn_intersectBlock(block, triangleRay, hits);
-            if (foundHit.take<seek>(boxes, block, hits, from, tmin, ray))
+            if (foundHit.addHits<seek>(boxes, block, hits, from, tmin, ray))
                 return foundHit.kind;
         }
 
@@ -68,7 +68,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
             }
             --nbWaiting;
         } while (stack[nbWaiting].t > foundHit.farthest);
-        at = stack[nbWaiting].node;
+        current = stack[nbWaiting].node;
     }
 }
 
@@ -107,7 +107,7 @@ int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float 
 
 int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray)
 {
-    const float reach = vn_closeTo(ray->origin, ray->t), nearest = ray->t - reach;
+    const float reach = vn_coincidenceMargin(ray->origin, ray->t), nearest = ray->t - reach;
     ray->t += reach;
     return below(*boxes, *ray, ray->triangle, nearest);
 }

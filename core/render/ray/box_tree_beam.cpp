@@ -64,7 +64,7 @@ class Beam
         for (int i = 0; i < mostEights; ++i) {
             VN_Floats from[3] = {rays.origin[i].x, rays.origin[i].y, rays.origin[i].z},
                       towards[3] = {rays.direction[i].x, rays.direction[i].y, rays.direction[i].z};
-            const VN_Ints isIn = areWanted(wanted >> 8 * i) & areWhole(from, towards, rays.length[i]) &
+            const VN_Ints isIn = areWanted(wanted >> 8 * i) & areDefined(from, towards, rays.length[i]) &
                                  areAlike(towards, components);
             which |= vn_laneBits(isIn) << 8 * i;
             for (int axis = 0; axis < 3; ++axis) { // unused lanes repeat the first ray
@@ -122,8 +122,9 @@ class Beam
         return vn_laneBits(in <= out);
     }
 
-    // Returns those of the rays `some` that hit one child, computed step by step as in vn_intersectBoxes
-    VN_LANES_INLINE uint32_t through(const vn_BoxNode &node, int child, float tmin, uint32_t some) const
+    // Returns those of the rays `candidates` that hit one child, computed step by step as in
+    // vn_intersectBoxes
+    VN_LANES_INLINE uint32_t through(const vn_BoxNode &node, int child, float tmin, uint32_t candidates) const
     {
         uint32_t met = 0;
 #pragma GCC unroll 4
@@ -138,15 +139,15 @@ class Beam
             }
             met |= vn_laneBits(in <= out) << 8 * i;
         }
-        return met & some;
+        return met & candidates;
     }
 
-    // Adds the triangles of a block that are obstacles for the rays `some`
+    // Adds the triangles of a block that are obstacles for the rays `candidates`
     VN_LANES_INLINE void intersect(const vn_BoxTree &boxes, const vn_TriangleBlock &block, float tmin,
-                                   uint32_t some, vn_Obstacles &obstacles) const
+                                   uint32_t candidates, vn_Obstacles &obstacles) const
     {
-        for (; some; some &= some - 1) {
-            const int i = __builtin_ctz(some), lane = i % 8;
+        for (; candidates; candidates &= candidates - 1) {
+            const int i = __builtin_ctz(candidates), lane = i % 8;
             const vn_ShearedRayOf<VN_Vectors> &eight = sheared[i / 8];
             vn_ShearedRayOf<VN_Vector> ray;
             ray.across = eight.across[lane];
@@ -189,8 +190,8 @@ class Beam
     }
 
     // Rays with undefined numbers hit nothing.
-    static VN_LANES_INLINE VN_Ints areWhole(const VN_Floats (&from)[3], const VN_Floats (&towards)[3],
-                                            const VN_Floats &length)
+    static VN_LANES_INLINE VN_Ints areDefined(const VN_Floats (&from)[3], const VN_Floats (&towards)[3],
+                                              const VN_Floats &length)
     {
         const VN_Floats sum = from[0] + from[1] + from[2] + towards[0] + towards[1] + towards[2];
         return (0 * sum == 0.0f) & (length >= 0.0f);
@@ -252,11 +253,11 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
     StackEntry waiting[inTurn * (vn_boxTreeDepth * 7 + 1)];
     StackEntry blocks[fewBlocks + 8];
     int nbWaiting = 0, nbBlocks = 0;
-    const auto wait = [&](int32_t child, uint32_t rays) __attribute__((always_inline))
+    const auto visitLater = [&](int32_t child, uint32_t rays) __attribute__((always_inline))
     {
         (child < 0 ? blocks[nbBlocks++] : waiting[nbWaiting++]) = {child, rays};
     };
-    const auto meetBlocks = [&]() __attribute__((always_inline))
+    const auto testBlocks = [&]() __attribute__((always_inline))
     {
         for (int i = 0; i < nbBlocks; ++i)
             beam.intersect(boxes, boxes.blocks[~blocks[i].node], tmin, blocks[i].rays & ~obstacles.opaque,
@@ -264,7 +265,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
         nbBlocks = 0;
     };
 
-    wait(boxes.root, beam.members());
+    visitLater(boxes.root, beam.members());
     while (nbWaiting > 0) {
         StackEntry turn[inTurn];
         const int count = std::min(nbWaiting, inTurn);
@@ -283,14 +284,14 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
                 const uint32_t through = isFork || child < 0 ? beam.through(node, i, tmin, rays) : rays;
                 if (!through)
                     continue;
-                wait(child, through);
+                visitLater(child, through);
                 vn_prefetchChild(boxes, child);
             }
             if (nbBlocks >= fewBlocks)
-                meetBlocks();
+                testBlocks();
         }
     }
-    meetBlocks();
+    testBlocks();
 }
 
 VN_EIGHT_LANES void followBeams(const vn_BoxTree &boxes, const vn_LightRays &rays, float tmin,

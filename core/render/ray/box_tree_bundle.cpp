@@ -70,7 +70,7 @@ class Seekers
             const int i = __builtin_ctz(which);
             vn_BlockHits hits;
             vn_intersectBlock(block, triangleRays()[i], hits);
-            if (foundHits()[i].take<seek>(boxes, block, hits, from[i], tmin, rays[i]))
+            if (foundHits()[i].addHits<seek>(boxes, block, hits, from[i], tmin, rays[i]))
                 ended |= 1u << i;
         }
         return ended;

@@ -143,8 +143,8 @@ struct vn_FoundHit {
 
     // Adds the hits in a block. Returns true if the search is finished
     template <vn_RayQuery seek>
-    VN_LANES_INLINE bool take(const vn_BoxTree &boxes, const vn_TriangleBlock &block,
-                              const vn_BlockHits &hits, const tn *from, float tmin, VN_Ray &ray)
+    VN_LANES_INLINE bool addHits(const vn_BoxTree &boxes, const vn_TriangleBlock &block,
+                                 const vn_BlockHits &hits, const tn *from, float tmin, VN_Ray &ray)
     {
         for (unsigned lanes = hits.lanes; lanes; lanes &= lanes - 1) {
             const int i = __builtin_ctz(lanes);
@@ -186,7 +186,7 @@ struct vn_FoundHit {
                     continue;
                 nearest = t;
                 if (seek != vn_RayQuery::BELOW)
-                    farthest = seek == vn_RayQuery::TRACED ? t + vn_closeTo(ray.origin, t) : t;
+                    farthest = seek == vn_RayQuery::TRACED ? t + vn_coincidenceMargin(ray.origin, t) : t;
                 number = other;
                 kind = VN_SEE_THROUGH;
                 for (int k = 0; k < 3; ++k)

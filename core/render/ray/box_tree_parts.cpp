@@ -11,7 +11,7 @@ std::vector<vn_BoxPart *> vn_BoxParts::make(int64_t largest)
         std::erase_if(open, [&](vn_BoxPart *part) {
             if (part->count > largest && part->depth < vn_mostPartCuts)
                 return false;
-            whole.push_back(part);
+            finished.push_back(part);
             return true;
         });
         chooseCuts();
@@ -19,7 +19,7 @@ std::vector<vn_BoxPart *> vn_BoxParts::make(int64_t largest)
         sortItems();
         joinPieces();
     }
-    return whole;
+    return finished;
 }
 
 void vn_BoxParts::chooseCuts()
@@ -57,7 +57,7 @@ void vn_BoxParts::assignPlaces()
         low[i] = open[i]->items + (open[i]->items < buffer + room ? room : -room);
         high[i] = low[i] + nbLow[i];
         if (cuts[i].direction < 0)
-            whole.push_back(open[i]);
+            finished.push_back(open[i]);
     }
     for (Piece &piece : pieces) {
         if (!isCut(piece))

@@ -46,7 +46,7 @@ class vn_BoxParts
 
     vn_BoxItem *buffer;
     int64_t room;
-    std::vector<vn_BoxPart *> open, whole;
+    std::vector<vn_BoxPart *> open, finished;
     std::vector<vn_BoxCut> cuts;
     std::vector<Piece> pieces;
     std::deque<std::array<vn_BoxPart, 2>> made;

@@ -9,7 +9,7 @@ int32_t vn_BoxHalves::addLeaf(const vn_Box &box, int32_t child)
     leaf.box = box;
     leaf.low = child;
     leaf.high = -1;
-    std::fill_n(leaf.cost, most, box.surface() * leafCost);
+    std::fill_n(leaf.cost, maxChildren, box.surface() * leafCost);
     return int32_t(halves.size() - 1);
 }
 
@@ -22,7 +22,7 @@ int32_t vn_BoxHalves::join(int32_t low, int32_t high)
     half.high = high;
 
     const float *below = halves[low].cost, *above = halves[high].cost;
-    for (int nbSlots = 2; nbSlots <= most; ++nbSlots) {
+    for (int nbSlots = 2; nbSlots <= maxChildren; ++nbSlots) {
         float best = below[0] + above[nbSlots - 2];
         int8_t share = 1;
         for (int8_t k = 2; k < nbSlots; ++k)
@@ -35,10 +35,10 @@ int32_t vn_BoxHalves::join(int32_t low, int32_t high)
     }
 
     // As a single node this part has up to eight children of its own, and takes one place in its parent.
-    const float wholeCost = half.box.surface() * nodeCost + half.cost[most - 1];
+    const float wholeCost = half.box.surface() * nodeCost + half.cost[maxChildren - 1];
     half.cost[0] = wholeCost;
-    half.share[0] = half.share[most - 1];
-    for (int nbSlots = 2; nbSlots <= most; ++nbSlots)
+    half.share[0] = half.share[maxChildren - 1];
+    for (int nbSlots = 2; nbSlots <= maxChildren; ++nbSlots)
         if (!(half.cost[nbSlots - 1] < wholeCost)) {
             half.cost[nbSlots - 1] = wholeCost;
             half.share[nbSlots - 1] = 0;
@@ -48,7 +48,7 @@ int32_t vn_BoxHalves::join(int32_t low, int32_t high)
 }
 
 // Appends the children that stand for a part in this number of places, and returns the new count.
-int vn_BoxHalves::gather(int32_t number, int nbSlots, int32_t (&children)[most], int count) const
+int vn_BoxHalves::gather(int32_t number, int nbSlots, int32_t (&children)[maxChildren], int count) const
 {
     const Half &half = halves[number];
     if (half.high < 0 || nbSlots == 1 || half.share[nbSlots - 1] == 0) {
@@ -66,21 +66,21 @@ int32_t vn_BoxHalves::write(int32_t number, std::vector<vn_BoxNode> &nodes, int3
     if (half.high < 0)
         return half.low;
 
-    int32_t children[most];
+    int32_t children[maxChildren];
     const int share = half.share[0];
-    const int count = gather(half.high, most - share, children, gather(half.low, share, children, 0));
-    const auto at = int32_t(nodes.size());
+    const int count = gather(half.high, maxChildren - share, children, gather(half.low, share, children, 0));
+    const auto index = int32_t(nodes.size());
     nodes.emplace_back();
-    for (int i = 0; i < most; ++i) {
+    for (int i = 0; i < maxChildren; ++i) {
         const vn_Box box = i < count ? halves[children[i]].box : vn_Box{};
         const int32_t child = i < count ? write(children[i], nodes, first) : vn_noChild;
         for (int direction = 0; direction < 3; ++direction) {
-            nodes[at].bounds[2 * direction][i] = box.low[direction];
-            nodes[at].bounds[2 * direction + 1][i] = box.high[direction];
+            nodes[index].bounds[2 * direction][i] = box.low[direction];
+            nodes[index].bounds[2 * direction + 1][i] = box.high[direction];
         }
-        nodes[at].child[i] = child;
+        nodes[index].child[i] = child;
     }
-    return first + at;
+    return first + index;
 }
 
 int32_t vn_BoxHalves::widen(std::vector<vn_BoxNode> &nodes, int32_t first)

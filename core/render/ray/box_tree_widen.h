@@ -22,7 +22,7 @@ class vn_BoxHalves
     int32_t widen(std::vector<vn_BoxNode> &nodes, int32_t first);
 
   private:
-    static constexpr int most = 8;
+    static constexpr int maxChildren = 8;
 
     struct Half {
         vn_Box box;
@@ -30,11 +30,11 @@ class vn_BoxHalves
 
         // For each number of children from 1 that may stand for this part: the cost for rays, and how many of the
         // children belong to the low half. 0: a single node is cheaper
-        float cost[most];
-        int8_t share[most];
+        float cost[maxChildren];
+        int8_t share[maxChildren];
     };
 
-    int gather(int32_t number, int nbSlots, int32_t (&children)[most], int count) const;
+    int gather(int32_t number, int nbSlots, int32_t (&children)[maxChildren], int count) const;
     int32_t write(int32_t number, std::vector<vn_BoxNode> &nodes, int32_t first) const;
 
     std::vector<Half> halves;

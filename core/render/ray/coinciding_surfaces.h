@@ -15,7 +15,7 @@
 // rounding, since they can be seen at any angle, and far from the scene's origin.
 constexpr float vn_closeBy = 0x1p-12f;
 
-inline float vn_closeTo(const VN_Vector &origin, float t)
+inline float vn_coincidenceMargin(const VN_Vector &origin, float t)
 {
     return (fabsf(origin.x) + fabsf(origin.y) + fabsf(origin.z) + t) * vn_closeBy;
 }
@@ -71,10 +71,10 @@ VN_LANES_INLINE bool vn_areAdjacent(const vn_Corners &corners, const tn &triangl
     if (!smooth || !(smooth->renderFlags & VN_RENDER_SMOOTH))
         return false;
     for (const VN_RVertex *vertex : smooth->vertex) {
-        const VN_Vector &its = vertex->camPosition;
-        for (const VN_Vector &at : corners.at)
-            if (std::bit_cast<int32_t>(at.x) == std::bit_cast<int32_t>(its.x) && at.y == its.y &&
-                at.z == its.z)
+        const VN_Vector &smoothCorner = vertex->camPosition;
+        for (const VN_Vector &corner : corners.positions)
+            if (std::bit_cast<int32_t>(corner.x) == std::bit_cast<int32_t>(smoothCorner.x) &&
+                corner.y == smoothCorner.y && corner.z == smoothCorner.z)
                 return triangle.rank == smooth->rank && triangle.elemIndex == smooth->elemIndex;
     }
     return false;
@@ -93,12 +93,12 @@ inline bool vn_coincide(const tn &one, const tn &other, const VN_Vector &origin,
         return false;
     const bool isFirst = vn_isFirst(one, other);
     const vn_Corners corners = vn_cornersOf(isFirst ? one : other),
-                     others = vn_cornersOf(isFirst ? other : one);
+                     otherCorners = vn_cornersOf(isFirst ? other : one);
     double farthest = 0; // square distance of the farthest corner
-    for (const vn_Corners &each : {corners, others})
-        for (const VN_Vector &at : each.at)
-            farthest = fmax(farthest, dot(toDouble(at), toDouble(at)));
+    for (const vn_Corners &triangleCorners : {corners, otherCorners})
+        for (const VN_Vector &corner : triangleCorners.positions)
+            farthest = fmax(farthest, dot(toDouble(corner), toDouble(corner)));
     const VN_Dvector start = toDouble(origin), fineDirection = toDouble(direction);
-    return vn_FinePlane(others).holds(
-        start + vn_FinePlane(corners).distance(start, fineDirection) * fineDirection, farthest);
+    return vn_FinePlane(otherCorners)
+        .holds(start + vn_FinePlane(corners).distance(start, fineDirection) * fineDirection, farthest);
 }

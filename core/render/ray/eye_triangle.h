@@ -70,9 +70,9 @@ void vn_forTriangles(const std::vector<tn *> &triangles, const Visit &visit)
         if (i < 16)
             continue;
         const size_t first = i - 16;
-        const int together = int(std::min<size_t>(8, count - first));
-        vn_prepareTriangles(&triangles[first], together, eight);
-        for (int k = 0; k < together; ++k)
+        const int nbInBatch = int(std::min<size_t>(8, count - first));
+        vn_prepareTriangles(&triangles[first], nbInBatch, eight);
+        for (int k = 0; k < nbInBatch; ++k)
             visit(first + size_t(k), eight[k]);
     }
 }

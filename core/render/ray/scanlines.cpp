@@ -30,7 +30,7 @@ struct Side {
         : x(top.x), y(top.y), step((bottom.x - top.x) / (top.y - bottom.y))
     {
     }
-    float at(float scanline) const { return x + (y - scanline) * step; }
+    float columnAt(float scanline) const { return x + (y - scanline) * step; }
 };
 
 static vn_SampleSpan boxSpan(const tn &triangle, float left, float right, int first, float bottom)
@@ -40,7 +40,7 @@ static vn_SampleSpan boxSpan(const tn &triangle, float left, float right, int fi
 
 static vn_SampleSpan sideSpan(const tn &triangle, const Side &left, const Side &right, int first, int last)
 {
-    return {{{left.at(float(first)), right.at(float(first)) + 1, left.step, right.step}},
+    return {{{left.columnAt(float(first)), right.columnAt(float(first)) + 1, left.step, right.step}},
             first,
             last,
             const_cast<tn *>(&triangle)};
@@ -53,10 +53,10 @@ vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high)
     using Sides = float __attribute__((vector_size(16)));
     using Integers = int32_t __attribute__((vector_size(16)));
     const Sides sides = Sides{left, right, low, high} + Sides{-margin, margin, -margin, margin};
-    const Sides near = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
-    const Integers integers = __builtin_convertvector(near, Integers);
+    const Sides limited = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
+    const Integers integers = __builtin_convertvector(limited, Integers);
     const Integers floors =
-        integers + (__builtin_convertvector(integers, Sides) > near); // floor(): true is -1
+        integers + (__builtin_convertvector(integers, Sides) > limited); // floor(): true is -1
     return {floors[0], floors[1], floors[2], floors[3]};
 }
 
@@ -69,8 +69,8 @@ static void coverPart(const tn &triangle, const Side &left, const Side &right, f
         return; // the part lies above the window
     if (top - bottom >= 2)
         return emit(sideSpan(triangle, left, right, first, last));
-    emit(boxSpan(triangle, std::min(left.at(top), left.at(bottom)), std::max(right.at(top), right.at(bottom)),
-                 first, float(last)));
+    emit(boxSpan(triangle, std::min(left.columnAt(top), left.columnAt(bottom)),
+                 std::max(right.columnAt(top), right.columnAt(bottom)), first, float(last)));
 }
 
 // For samples that lie on scanlines: the triangle is split at its middle corner
@@ -95,7 +95,7 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
     }
 
     const Side upper(top, middle), lower(middle, bottom);
-    const bool isRight = middle.x >= longSide.at(middle.y);
+    const bool isRight = middle.x >= longSide.columnAt(middle.y);
     coverPart(triangle, isRight ? longSide : upper, isRight ? upper : longSide, top.y, middle.y, first,
               toInteger(middle.y + 1), emit);
     if (middle.y >= 0)
@@ -165,12 +165,12 @@ static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
         ++above[size_t(spans[i].first)];
     const auto nbRuns = int32_t(above.size()) - int32_t(std::count(above.begin(), above.end(), 0));
 
-    static std::mutex inArena;
+    static std::mutex arenaMutex;
     vn_SampleSpan *sorted;
     vn_SpanRun *run;
     vn_SpanPiece *piece;
     {
-        const std::lock_guard guard(inArena);
+        const std::lock_guard guard(arenaMutex);
         sorted = vn_fromArena<vn_SampleSpan>(count);
         run = vn_fromArena<vn_SpanRun>(nbRuns);
         piece = vn_fromArena<vn_SpanPiece>(1);
@@ -179,10 +179,10 @@ static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
 
     int32_t sum = 0;
     for (auto scanline = int32_t(above.size()) - 1; scanline >= 0; --scanline)
-        if (const int32_t own = above[size_t(scanline)]) {
-            *run++ = {sorted + sum, own, scanline};
+        if (const int32_t nbSpans = above[size_t(scanline)]) {
+            *run++ = {sorted + sum, nbSpans, scanline};
             above[size_t(scanline)] = sum;
-            sum += own;
+            sum += nbSpans;
         }
     for (int64_t i = count - 1; i >= 0; --i)
         sorted[above[size_t(spans[i].first)]++] = spans[i];

@@ -20,7 +20,7 @@ namespace
 // Everything that depends on the axis of a split.
 struct Axis {
     int32_t kind; // kind of the nodes that split this axis
-    float VN_Vector::*at;
+    float VN_Vector::*coordinate;
     float VN_Bound::*min, VN_Bound::*max;
     tree *VN_Ancestors::*low, *VN_Ancestors::*high;
     int others[2]; // in the order in which faces are tested
@@ -106,7 +106,7 @@ tree *split(const Axis &axis, float plane, const Links &low, const Links &high, 
 struct EmptySide {
     const Axis *axis = nullptr; // null: no empty side is large enough
     float plane;
-    bool low;
+    bool isLow;
 };
 
 EmptySide largestEmptySide(const Links &links, const VN_Bound &box)
@@ -144,13 +144,13 @@ enum class Side { LOW, HIGH, BOTH };
 // Where the line between two points crosses the plane; for lines almost parallel to it, `from`.
 VN_Dvector crossing(const VN_Vector &from, const VN_Vector &to, const Axis &axis, double plane)
 {
-    const double along = double(to.*axis.at) - from.*axis.at;
-    const double fraction = fabs(along) >= 0.0001 ? (plane - from.*axis.at) / along : 0;
+    const double distance = double(to.*axis.coordinate) - from.*axis.coordinate;
+    const double fraction = fabs(distance) >= 0.0001 ? (plane - from.*axis.coordinate) / distance : 0;
     return {from.x + fraction * (double(to.x) - from.x), from.y + fraction * (double(to.y) - from.y),
             from.z + fraction * (double(to.z) - from.z)};
 }
 
-double along(const VN_Dvector &point, const Axis &axis)
+double coordinateOf(const VN_Dvector &point, const Axis &axis)
 {
     return axis.kind == VN_TREE_SPLIT_X ? point.x : axis.kind == VN_TREE_SPLIT_Y ? point.y : point.z;
 }
@@ -160,28 +160,29 @@ double along(const VN_Dvector &point, const Axis &axis)
 Side sideOf(const tn &triangle, const Axis &axis, double mid, const VN_Bound &box)
 {
     const VN_Vector *corners[3];
-    bool below[3];
+    bool isBelow[3];
     for (int i = 0; i < 3; ++i) {
         corners[i] = &triangle.vertex[i]->camPosition;
-        below[i] = corners[i]->*axis.at < mid;
+        isBelow[i] = corners[i]->*axis.coordinate < mid;
     }
 
-    const int lone = below[0] == below[1] ? 2 : below[0] == below[2] ? 1 : 0;
+    const int lone = isBelow[0] == isBelow[1] ? 2 : isBelow[0] == isBelow[2] ? 1 : 0;
     const VN_Vector &v = *corners[lone], &a = *corners[lone == 0 ? 1 : 0], &b = *corners[lone == 2 ? 1 : 2];
     const VN_Dvector ends[2] = {crossing(v, a, axis, mid), crossing(v, b, axis, mid)};
 
     for (int other : axis.others) {
         const Axis &across = axes[other];
-        const double e0 = along(ends[0], across), e1 = along(ends[1], across);
+        const double e0 = coordinateOf(ends[0], across), e1 = coordinateOf(ends[1], across);
         const float low = box.*across.min, high = box.*across.max;
-        const bool beyondLow = e0 < low && e1<low, beyondHigh = e0> high && e1 > high;
+        const bool beyondLow = e0 < low && e1 < low;
+        const bool beyondHigh = e0 > high && e1 > high;
         if (!beyondLow && !beyondHigh)
             continue;
 
         const float face = beyondLow ? low : high;
-        const bool cutsA = (v.*across.at < face) != (a.*across.at < face);
+        const bool cutsA = (v.*across.coordinate < face) != (a.*across.coordinate < face);
         const VN_Dvector entry = crossing(v, cutsA ? a : b, across, face);
-        return along(entry, axis) < mid ? Side::LOW : Side::HIGH;
+        return coordinateOf(entry, axis) < mid ? Side::LOW : Side::HIGH;
     }
     return Side::BOTH;
 }
@@ -236,7 +237,7 @@ tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_An
     const EmptySide empty = largestEmptySide(links, *box);
     if (!empty.axis)
         return halve(longestSide(*box), links, *box, *ancestors, depth);
-    return split(*empty.axis, empty.plane, empty.low ? Links{} : links, empty.low ? links : Links{}, *box,
+    return split(*empty.axis, empty.plane, empty.isLow ? Links{} : links, empty.isLow ? links : Links{}, *box,
                  *ancestors, depth);
 }
 
@@ -269,7 +270,7 @@ tree *vn_search(VN_Vector point, tree *node)
     while (node && node->kind != VN_TREE_CELL) {
         if (node->kind == VN_TREE_BOUNDARY)
             return nullptr;
-        node = point.*axes[node->kind - VN_TREE_SPLIT_X].at < node->split ? node->low : node->high;
+        node = point.*axes[node->kind - VN_TREE_SPLIT_X].coordinate < node->split ? node->low : node->high;
     }
     return node;
 }
@@ -283,13 +284,13 @@ tree *vn_cellExit(VN_Ray *ray, VN_Vector *exit)
     tree *beyond[3] = {};
     for (int i = 0; i < 3; ++i) {
         const Axis &axis = axes[i];
-        const float direction = ray->direction.*axis.at;
+        const float direction = ray->direction.*axis.coordinate;
         t[i] = never;
         if (direction == 0)
             continue;
 
         const tree *face = direction < 0 ? around.*axis.low : around.*axis.high;
-        t[i] = (face->split - ray->origin.*axis.at) * ray->invDirection.*axis.at;
+        t[i] = (face->split - ray->origin.*axis.coordinate) * ray->invDirection.*axis.coordinate;
         beyond[i] = direction < 0 ? face->low : face->high;
         nudge[i] = direction < 0 ? -margin : margin;
     }
@@ -300,10 +301,10 @@ tree *vn_cellExit(VN_Ray *ray, VN_Vector *exit)
     tree *next = nullptr;
     for (int i = 0; i < 3; ++i) {
         const Axis &axis = axes[i];
-        exit->*axis.at = ray->origin.*axis.at + nearest * ray->direction.*axis.at;
+        exit->*axis.coordinate = ray->origin.*axis.coordinate + nearest * ray->direction.*axis.coordinate;
         if (t[i] != nearest || !beyond[i])
             continue;
-        exit->*axis.at += nudge[i];
+        exit->*axis.coordinate += nudge[i];
         if (!next || beyond[i]->level < next->level)
             next = beyond[i];
     }
@@ -317,8 +318,8 @@ static VN_Bound boxOf(const tn &triangle)
     VN_Bound box = VN_database.emptyBound;
     for (const VN_RVertex *vertex : triangle.vertex)
         for (const Axis &axis : axes) {
-            box.*axis.min = std::min(box.*axis.min, vertex->camPosition.*axis.at);
-            box.*axis.max = std::max(box.*axis.max, vertex->camPosition.*axis.at);
+            box.*axis.min = std::min(box.*axis.min, vertex->camPosition.*axis.coordinate);
+            box.*axis.max = std::max(box.*axis.max, vertex->camPosition.*axis.coordinate);
         }
     return box;
 }

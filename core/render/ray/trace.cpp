@@ -53,17 +53,17 @@ class CellWalk
 
     float entry = 0, exit = 0; // distances at which the ray enters and leaves its current cell
 
-    void look()
+    void findExit()
     {
         entry = exit;
         next = vn_cellExit(&ray, &beyond);
         exit = ray.t;
-        stuck = exit > entry ? 0 : stuck + 1;
+        nbStuckSteps = exit > entry ? 0 : nbStuckSteps + 1;
     }
 
-    bool goOn()
+    bool enterNextCell()
     {
-        ray.cell = next == VN_database.outside || stuck > 8 ? nullptr : vn_search(beyond, next);
+        ray.cell = next == VN_database.outside || nbStuckSteps > 8 ? nullptr : vn_search(beyond, next);
         return ray.cell;
     }
 
@@ -71,7 +71,7 @@ class CellWalk
     VN_Ray &ray;
     VN_Vector beyond;
     tree *next;
-    int stuck = 0;
+    int nbStuckSteps = 0;
 };
 
 static bool traceCells(VN_Ray &ray, tn *from)
@@ -81,13 +81,13 @@ static bool traceCells(VN_Ray &ray, tn *from)
 
     CellWalk walk(ray);
     do {
-        walk.look();
+        walk.findExit();
         for (const struct link *link = ray.cell->links; link; link = link->next)
             if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)))
                 VN_Intersect(&ray, link->triangle, from, vn_sightMargin);
         if (ray.t < walk.exit)
             return true;
-    } while (walk.goOn());
+    } while (walk.enterNextCell());
     return false;
 }
 
@@ -163,7 +163,7 @@ static void filter(VN_RGBA &light, const VN_Ray &ray)
 }
 
 // The smallest distance at which the next surface is searched. Far away, the margin would be lost in rounding.
-static float behind(float t)
+static float distanceBehind(float t)
 {
     return std::max(t + vn_rayMargin, nextafterf(t, FLT_MAX));
 }
@@ -189,7 +189,7 @@ class Obstacles
                 return false;
         }
         last = ray.triangle;
-        skip(behind(ray.t));
+        skip(distanceBehind(ray.t));
         return true;
     }
 
@@ -229,29 +229,29 @@ class Passage
   public:
     explicit Passage(const light &source) : source(source) {}
 
-    bool blocked = false;
+    bool isBlocked = false;
 
     // Returns false if the light doesn't light this model: then the light passes unchanged
-    bool through(const VN_Ray &ray)
+    bool addObstacle(const VN_Ray &ray)
     {
         if (!vn_lightReaches(&source, ray.triangle->elemIndex))
             return false;
-        shaded = true;
-        blocked = isOpaque(*ray.triangle);
-        if (!blocked)
+        isShaded = true;
+        isBlocked = isOpaque(*ray.triangle);
+        if (!isBlocked)
             filter(passed, ray);
         return true;
     }
 
     VN_RGBA light() const
     {
-        return !shaded ? passed : inShadow(source, blocked ? VN_RGBA{0, 0, 0, 1} : passed);
+        return !isShaded ? passed : inShadow(source, isBlocked ? VN_RGBA{0, 0, 0, 1} : passed);
     }
 
   private:
     const struct light &source;
     VN_RGBA passed = {1, 1, 1, 1};
-    bool shaded = false;
+    bool isShaded = false;
 };
 
 // A model that the light doesn't light hides the surfaces behind it in the same cell.
@@ -261,12 +261,12 @@ static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const l
     Obstacles obstacles(ray, from);
     CellWalk walk(ray);
     do {
-        walk.look();
+        walk.findExit();
         obstacles.skip(walk.entry - vn_rayMargin);
         const float end = std::min(walk.exit, distance);
-        while (!passage.blocked && obstacles.next(end, ray.cell->links) && passage.through(ray)) {
+        while (!passage.isBlocked && obstacles.next(end, ray.cell->links) && passage.addObstacle(ray)) {
         }
-    } while (!passage.blocked && !(distance < walk.exit) && walk.goOn());
+    } while (!passage.isBlocked && !(distance < walk.exit) && walk.enterNextCell());
     return passage.light();
 }
 
@@ -286,7 +286,7 @@ static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &tr
         if (std::max({light.red, light.green, light.blue}) < vn_leastShare)
             return {0, 0, 0, 1};
         last = passed.triangle;
-        next = behind(passed.t);
+        next = distanceBehind(passed.t);
     }
     return light;
 }
@@ -302,8 +302,8 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
                                          : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
         if (obstacle == VN_CLEAR)
             return {1, 1, 1, 1};
-        const auto isLit = [source](const vn_PassedTriangle &each) {
-            return vn_lightReaches(source, each.triangle->elemIndex);
+        const auto isLit = [source](const vn_PassedTriangle &obstacle) {
+            return vn_lightReaches(source, obstacle.triangle->elemIndex);
         };
         if (!source->selective || (obstacle == VN_SEE_THROUGH && std::ranges::all_of(passed, isLit)))
             return inShadow(*source,
@@ -314,7 +314,7 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
 
     Passage passage(*source);
     Obstacles obstacles(*ray, from);
-    while (!passage.blocked && obstacles.next(distance, nullptr))
-        passage.through(*ray);
+    while (!passage.isBlocked && obstacles.next(distance, nullptr))
+        passage.addObstacle(*ray);
     return passage.light();
 }

@@ -67,7 +67,7 @@ struct vn_ShearedRayOf {
 };
 
 struct vn_Corners {
-    VN_Vector at[3];
+    VN_Vector positions[3];
 };
 
 // A triangle's plane in double precision. A long, thin triangle may be hit far from its corners, where the distance
@@ -76,8 +76,8 @@ class vn_FinePlane
 {
   public:
     VN_LANES_INLINE explicit vn_FinePlane(const vn_Corners &corners)
-        : corner(toDouble(corners.at[0])),
-          normal(cross(toDouble(corners.at[1]) - corner, toDouble(corners.at[2]) - corner))
+        : corner(toDouble(corners.positions[0])),
+          normal(cross(toDouble(corners.positions[1]) - corner, toDouble(corners.positions[2]) - corner))
     {
     }
 

@@ -102,8 +102,8 @@ void vn_Exposure::sample()
     const vn_PictureArea grid = vn_sampledArea();
     VN_RGBAZO background = vn_background();
     background.o = 0;
-    taken.resize(size_t(grid.width) * grid.height);
-    const auto rowOf = [&](int row) { return taken.data() + size_t(row - grid.low) * grid.width; };
+    momentSamples.resize(size_t(grid.width) * grid.height);
+    const auto rowOf = [&](int row) { return momentSamples.data() + size_t(row - grid.low) * grid.width; };
 
     const bool isEmpty = VN_stats.visible == 0 || frame.colMin > frame.colMax;
     for (int row = grid.low; row <= grid.high(); ++row)
@@ -153,7 +153,7 @@ static int weightOf(int index)
     return std::max(sampling - abs(index - sampling + 1), 0);
 }
 
-static float allWeights()
+static float sumOfWeights()
 {
     int sum = 0;
     for (int index = 0; index < 2 * VN_ren.sampling; ++index)
@@ -174,17 +174,18 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
     int row = std::max((first - moment.row + moment.step - 1) / moment.step, grid.low);
     for (; row <= grid.high() && row * moment.step + moment.row <= first + reach; ++row) {
         const int height = weightOf(row * moment.step + moment.row - first);
-        const auto add = [&, sample = &taken[size_t(row - grid.low) * grid.width]](int pixel, int width) {
+        const auto add = [&, sample = &momentSamples[size_t(row - grid.low) * grid.width]](int pixel,
+                                                                                           int width) {
             const auto weight = float(height * width);
             if (weight == 0)
                 return;
             const auto countTo = [=](int end) {
                 return std::clamp((end - pixel + apart - 1) / apart, 0, grid.width);
             };
-            const int all = countTo(area.right() + 1);
-            for (int i = countTo(area.left), next; i < all; i = next) { // one block after the other
+            const int nbSamples = countTo(area.right() + 1);
+            for (int i = countTo(area.left), next; i < nbSamples; i = next) { // one block after the other
                 const int block = (pixel + i * apart) / blockSize;
-                next = std::min(countTo((block + 1) * blockSize), all);
+                next = std::min(countTo((block + 1) * blockSize), nbSamples);
                 for (int k = i; isWanted[block] && k < next; ++k)
                     pixels[pixel + k * apart].add(sample[k], weight);
             }
@@ -199,12 +200,12 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 bool vn_Exposure::findMovement()
 {
     bool isAny = false;
-    const auto before = std::move(taken);
+    const auto before = std::move(momentSamples);
     sample();
     const vn_PictureArea grid = vn_sampledArea();
     const auto differs = [](float a, float b) { return fabsf(a - b) > 0.002f; };
     for (size_t i = 0; i < before.size(); ++i) {
-        const VN_RGBAZO &a = before[i], &b = taken[i];
+        const VN_RGBAZO &a = before[i], &b = momentSamples[i];
         const int column = grid.left + int(i) % grid.width, row = grid.low + int(i) / grid.width;
         if (differs(a.r, b.r) || differs(a.g, b.g) || differs(a.b, b.b) || differs(a.a, b.a)) {
             moving.set(columnOf(column - 2), columnOf(column + 2), lineOf(row - 2), lineOf(row + 2));
@@ -222,7 +223,7 @@ void vn_Exposure::setMovement(float left, float right, float low, float high)
 
 // The first samples may have missed objects that were there for a short time, so the neighbours of varying blocks get
 // more samples, too. If objects move farther than a block between two moments, all moving blocks do.
-bool vn_Exposure::goOnWhereItVaries(float movement)
+bool vn_Exposure::restrictToVaryingPixels(float movement)
 {
     Blocks varying(area);
     for (int line = area.low; line <= area.high(); ++line)
@@ -233,7 +234,7 @@ bool vn_Exposure::goOnWhereItVaries(float movement)
                 continue;
             varying.set(column, column, line, line);
             // Fast objects may have been elsewhere at all times that were compared for movement.
-            if (!still.empty() && changeOf(pixel.sum / allWeights(), still[index]) > leastVariety / 2)
+            if (!still.empty() && changeOf(pixel.sum / sumOfWeights(), still[index]) > leastVariety / 2)
                 moving.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
         }
 
@@ -261,15 +262,15 @@ void vn_Exposure::beginMovement()
 {
     still.resize(pixels.size());
     for (size_t i = 0; i < pixels.size(); ++i)
-        still[i] = std::exchange(pixels[i], {}).sum / allWeights();
+        still[i] = std::exchange(pixels[i], {}).sum / sumOfWeights();
 }
 
-void vn_Exposure::end(int first, int more)
+void vn_Exposure::end(int firstRounds, int laterRounds)
 {
     // Sums of integers, so that pixels that are always opaque get exactly 1.
-    weights[0] = allWeights() * float(first);
-    weights[1] = allWeights() * float(first + more);
-    taken = {};
+    weights[0] = sumOfWeights() * float(firstRounds);
+    weights[1] = sumOfWeights() * float(firstRounds + laterRounds);
+    momentSamples = {};
 }
 
 void vn_Exposure::beginPicture()
@@ -297,17 +298,17 @@ vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) co
                 r2 = radius * radius + 0.25f;
     const int reach = int(sqrtf(r2));
     Colour sum = {};
-    float all = 0;
+    float totalWeight = 0;
     for (int y = std::max(line - reach, area.low); y <= std::min(line + reach, area.high()); ++y)
         for (int x = std::max(column - reach, area.left); x <= std::min(column + reach, area.right()); ++x) {
             const int dx = x - column, dy = y - line;
             const float weight = std::max(1 - float(dx * dx + dy * dy) / r2, 0.0f);
             sum += weight * colourOf(x, y);
-            all += weight;
+            totalWeight += weight;
             if (weight > 0)
                 z = std::max(z, pixels[indexOf(x, y)].z);
         }
-    return sum / all;
+    return sum / totalWeight;
 }
 
 // The sharp picture is needed completely if its samples lie in other places, as with adaptive sampling and depth of
@@ -319,7 +320,7 @@ bool vn_Exposure::isAllWanted() const
 
 // If nothing moves, a pixel of the sharp picture has the same samples, only added in another order. So unless rounding
 // could change a byte, the pixel is known already.
-bool vn_Exposure::isSure(int column, int line) const
+bool vn_Exposure::isKnown(int column, int line) const
 {
     constexpr float rounding = 1e-3f;
 
@@ -343,7 +344,7 @@ bool vn_Exposure::isSharpWanted(const vn_PictureArea &tile) const
               high = std::min(lineOf(tile.high()), area.high());
     for (int line = std::max(lineOf(tile.low) - 1, area.low); line <= high; ++line)
         for (int column = std::max(columnOf(tile.left) - 1, area.left); column <= right; ++column)
-            if (!isSure(column, line))
+            if (!isKnown(column, line))
                 return true;
     return false;
 }
@@ -375,7 +376,7 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
         const Colour before = still.empty() ? sharp : still[index];
         float z = pixels[index].z;
         Colour blurred = isSpread && still.empty() ? softColourOf(column, line, z) : colourOf(column, line);
-        bool hasMoved = isSure(column, line) || changeOf(blurred, before) >= leastChange;
+        bool hasMoved = isKnown(column, line) || changeOf(blurred, before) >= leastChange;
         if (!still.empty()) {
             const Changes around = changesAround(column, line);
             // In a fine moving pattern, the mean of a pixel may be unchanged by chance, but then all its neighbours

@@ -33,17 +33,18 @@ class vn_Exposure
 
     // Restricts further samples to places where something moves and the samples so far differ; false: there are none.
     // `movement`: the largest movement between two of the moments so far, in pixels
-    bool goOnWhereItVaries(float movement);
+    bool restrictToVaryingPixels(float movement);
 
-    // Call it after the last sample. All places were sampled `first` times, and varying ones `more` times in addition
-    void end(int first, int more);
+    // Call it after the last sample. All places were sampled in `firstRounds`, varying ones in
+    // `laterRounds`, too
+    void end(int firstRounds, int laterRounds);
 
     // Call it when the sharp picture is ready for sampling
     void beginPicture();
     bool isSharpWanted(const vn_PictureArea &tile) const; // false: its samples may have any colour
     void addMovement(VN_RGBAZO *samples, int line) const; // replaces pixels from VN_database.colMin on
 
-    bool isOfAll = false; // everything moves: no sharp picture is needed, and background can take its place
+    bool isEverythingMoving = false; // no sharp picture is needed, and background can take its place
     vn_TagRows tags;
 
   private:
@@ -91,7 +92,7 @@ class vn_Exposure
     Colour softColourOf(int column, int line, float &z) const;
     Changes changesAround(int column, int line) const;
     bool isAllWanted() const;                  // whether the whole sharp picture is needed
-    bool isSure(int column, int line) const;   // whether the pixel is known without the sharp picture
+    bool isKnown(int column, int line) const;  // whether the pixel is known without the sharp picture
     size_t indexOf(int column, int line) const // index in `pixels` and `still`
     {
         return size_t(line - area.low) * area.width + size_t(column - area.left);
@@ -101,7 +102,7 @@ class vn_Exposure
     std::vector<Pixel, VN_LargeAllocator<Pixel>> pixels;
     std::vector<Colour> still; // the pixels when the shutter opens; empty: the sharp picture shows them
     Blocks moving, wanted;
-    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> taken; // samples of the current moment
+    std::vector<VN_RGBAZO, VN_LargeAllocator<VN_RGBAZO>> momentSamples; // samples of the current moment
     float weights[2];   // sum of the weights in a pixel, without and with further samples
     int apart = 1;      // pixels between two samples of a moment
     Bounds seen, shown; // in the sharp picture, and in all moments together

@@ -267,20 +267,20 @@ bool vn_EyeSamples::isJoined(const Hit &hit) const
 void vn_EyeSamples::gather(int sample)
 {
     const int32_t last = nearest[sample];
-    const Hit end = last >= 0 ? opaqueHit(sample) : Hit();
+    const Hit opaque = last >= 0 ? opaqueHit(sample) : Hit();
     hits.clear();
     if (!layers.empty()) {
         auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
                                       [](const Layer &layer, int number) { return layer.sample < number; });
         for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
-            if ((last < 0 || isBefore(layer->hit, end, sample)) && !isJoined(layer->hit)) {
+            if ((last < 0 || isBefore(layer->hit, opaque, sample)) && !isJoined(layer->hit)) {
                 hits.push_back(layer->hit);
                 for (size_t i = hits.size() - 1; i > 0 && isBefore(hits[i], hits[i - 1], sample); --i)
                     std::swap(hits[i], hits[i - 1]);
             }
     }
     if (last >= 0 && hits.size() < mostSurfaces)
-        hits.push_back(end);
+        hits.push_back(opaque);
 }
 
 // Computes the largest part of the sample that each hit can contribute, and leaves out hits that don't matter. Depth of
@@ -289,14 +289,14 @@ void vn_EyeSamples::measureShares()
 {
     const bool isSharp = VN_database.camera.dofType == VN_DOF_NONE;
     shares.clear();
-    float left = 1;
+    float share = 1;
     for (const Hit &hit : hits) {
-        if (isSharp && left < vn_leastShare)
+        if (isSharp && share < vn_leastShare)
             break;
-        shares.push_back(left);
+        shares.push_back(share);
         if (isSharp && vn_isRefracted(*triangles[hit.triangle]))
             break;
-        left *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
+        share *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
     }
 }
 
@@ -318,8 +318,8 @@ vn_EyeSamples::Hit vn_EyeSamples::opaqueHit(int sample) const
 
 VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behind) const
 {
-    const bool isAhead = ahead && hits[number].triangle == nearest[sample];
-    VN_Ray ray = isAhead ? *ahead : rayTo(hits[number], sample);
+    const bool isTraced = tracedRay && hits[number].triangle == nearest[sample];
+    VN_Ray ray = isTraced ? *tracedRay : rayTo(hits[number], sample);
     ray.depth = int32_t(number + 1);
     ray.share = shares[number];
     // Surfaces behind a refractive one aren't gathered, so there may be some.
@@ -392,12 +392,12 @@ void vn_EyeSamples::colourOthers(const int *samples, int count, VN_RGBAZO *const
             new (&rays[nbRays]) VN_Ray(rayTo(opaqueHit(samples[i]), samples[i])); // constructed in place
             owners[nbRays++] = i;
         }
-    secondaryRays.look(rays, nbRays);
+    secondaryRays.trace(rays, nbRays);
 
     int next = 0;
     const vn_SurfaceLook *look = looks.data();
     for (int i = 0; i < count; ++i) {
-        ahead = next < nbRays && owners[next] == i ? &rays[next++] : nullptr;
+        tracedRay = next < nbRays && owners[next] == i ? &rays[next++] : nullptr;
         std::swap(hits, sights[i].hits);
         std::swap(shares, sights[i].shares);
         *colours[i] = colourLayers(samples[i], look);

@@ -106,5 +106,5 @@ class vn_EyeSamples
 
     vn_SurfaceBundle surfaces;
     vn_SecondaryRays secondaryRays;
-    const VN_Ray *ahead; // to the current sample's opaque surface, if its secondary rays have been traced
+    const VN_Ray *tracedRay; // to the current sample's opaque surface, if its secondary rays have been traced
 };

@@ -42,10 +42,10 @@ static void convert(const VN_RGBAZO *samples, int count, const vn_PictureLine &l
     int i = 0;
     for (; i + 4 <= count; i += 4) {
         const VN_RGBAZO *sample = samples + i;
-        const FourWords together = wordsOf(sample[0]) | wordsOf(sample[1]) << 8 | wordsOf(sample[2]) << 16 |
-                                   wordsOf(sample[3]) << 24;
+        const FourWords joined = wordsOf(sample[0]) | wordsOf(sample[1]) << 8 | wordsOf(sample[2]) << 16 |
+                                 wordsOf(sample[3]) << 24;
         for (int k = 0; k < 4; ++k) {
-            const uint32_t bytes = together[k];
+            const uint32_t bytes = joined[k];
             memcpy(line.colours[k] + column + i, &bytes, sizeof bytes);
         }
     }

@@ -38,7 +38,7 @@ using Quad = float __attribute__((vector_size(16)));
 
 // The squared radius of a blur, in samples of this moment. A sample at distance d has the weight (r2 - d2) / r2; r2 is
 // slightly larger than r x r.
-float vn_FocusBlur::reach(int radius) const
+float vn_FocusBlur::squaredReach(int radius) const
 {
     return (float(radius) * float(radius) + 0.5f) / float(apart * apart);
 }
@@ -48,7 +48,7 @@ vn_FocusBlur::vn_FocusBlur()
     : radius(VN_database.dofRadius), apart(VN_database.dofApart), around(std::max(radius / apart, 1)),
       rest(apart > 1 ? 1 : 0)
 {
-    const float r2 = reach(radius);
+    const float r2 = squaredReach(radius);
     const int end = radius / apart, step = apart == 1 ? 3 : 1;
     for (int row = -end; row <= end; row += step)
         for (int column = -end; column <= end; column += step) {
@@ -65,11 +65,11 @@ float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) co
     if (fabsf(own) >= -VN_database.camera.blurDepth) // this is the largest blur
         return own;
 
-    float most = 0;
+    float largest = 0;
     for (const Neighbour &neighbour : near)
-        most =
-            std::max(most, neighbour.weight * samples.at(column + neighbour.column, row + neighbour.row)->o);
-    return most > fabsf(own) ? most : own;
+        largest = std::max(largest,
+                           neighbour.weight * samples.at(column + neighbour.column, row + neighbour.row)->o);
+    return largest > fabsf(own) ? largest : own;
 }
 
 float vn_FocusBlur::radiusForLater(int radius)
@@ -92,25 +92,25 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, const std::vector<Ru
     Quad sum = {};
     float covered = 0;
     for (int y = -around; y <= around; ++y) {
-        const int half = int(sqrtf(std::max(reach(radius), 2.0f) - float(y * y)));
+        const int half = int(sqrtf(std::max(squaredReach(radius), 2.0f) - float(y * y)));
         const std::vector<Run> &runs = soft[y];
         auto run = std::lower_bound(runs.begin(), runs.end(), column - half,
-                                    [](const Run &each, int first) { return each.last < first; });
+                                    [](const Run &candidate, int first) { return candidate.last < first; });
         for (; run != runs.end() && run->first <= column + half; ++run) {
             const int first = std::max(run->first - column, -half), last = std::min(run->last - column, half);
-            const float later = radiusForLater(run->radius), r2 = reach(run->radius) - rest;
-            const float all = own + r2 * float(M_PI / 2); // sum of the weights of a sample
+            const float laterRadius = radiusForLater(run->radius), r2 = squaredReach(run->radius) - rest;
+            const float sumOfWeights = own + r2 * float(M_PI / 2); // sum of the weights of a sample
             const VN_RGBAZO *sample = samples.at(column + first, row + y);
             for (int x = first; x <= last; ++x, ++sample) {
                 const auto d2 = float(x * x + y * y);
-                if (later > 0) { // this blur reaches only adjacent samples
+                if (laterRadius > 0) { // this blur reaches only adjacent samples
                     if (d2 <= 2)
-                        ground.o = std::max(ground.o, later);
+                        ground.o = std::max(ground.o, laterRadius);
                     continue;
                 }
                 if (d2 >= r2)
                     continue;
-                const float weight = (r2 - d2) / r2 / all;
+                const float weight = (r2 - d2) / r2 / sumOfWeights;
                 sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
                 covered += weight;
                 ground.z = std::max(ground.z, sample->z);
@@ -149,7 +149,7 @@ void vn_FocusBlur::blurSample(const vn_SampleRows &samples, int column, int row,
                               VN_RGBAZO &result) const
 {
     const VN_RGBAZO &own = *samples.at(column, row);
-    const float r2 = reach(width) - rest, own2 = reach(radiusOf(own.o));
+    const float r2 = squaredReach(width) - rest, own2 = squaredReach(radiusOf(own.o));
     const int end = int(sqrtf(r2));
     float weights = 1 / float(apart * apart);
     Quad sum = weights * Quad{own.r, own.g, own.b, own.a};

@@ -28,7 +28,7 @@ class vn_FocusBlur
     };
 
     static float radiusForLater(int radius); // the radius to apply later, in gaps; 0: the blur is applied now
-    float reach(int radius) const;
+    float squaredReach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
     int radiusOf(float blur) const;
     std::vector<Run> softRuns(const vn_SampleRows &samples, int row, int left, int right) const;

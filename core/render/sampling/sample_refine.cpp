@@ -42,16 +42,17 @@ struct ChannelRow {
     }
 };
 
-// Reads the first `count` of `all` samples. Meanwhile the next row is loaded into the cache
-VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const VN_RGBAZO *next,
+// Reads `count` samples, after which the memory holds more, `nbReadable` in all. Meanwhile the next
+// row is loaded into the cache
+VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int nbReadable, const VN_RGBAZO *next,
                             ChannelRow &row)
 {
     for (int i = 0; i < count; i += 8) {
         // Eight lanes read beyond the end of a colour, so the last samples are copied into a larger array.
         const VN_RGBAZO *eight = samples + i;
         VN_RGBAZO last[9];
-        if (i + 9 > all)
-            eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(all - i) * sizeof *last));
+        if (i + 9 > nbReadable)
+            eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(nbReadable - i) * sizeof *last));
         for (int k = 0; k < 8; k += 3) // three samples need 64 bytes
             vn_prefetch(next + i + k);
         VN_Floats lanes[8];
@@ -108,10 +109,10 @@ class Candidates
     // Adds a pixel; the pixels are numbered from 0 on in this order.
     void addPixel(int column, int row)
     {
-        const size_t at = size_t(row - low) * words * 64 + size_t(column - left);
-        wanted[at / 64] |= uint64_t{1} << at % 64;
+        const size_t bit = size_t(row - low) * words * 64 + size_t(column - left);
+        wanted[bit / 64] |= uint64_t{1} << bit % 64;
         ++before[size_t(column - left) + 1];
-        numbers[at] = count++;
+        numbers[bit] = count++;
     }
 
     void gather(const vn_SpanIndex &spans)
@@ -130,14 +131,14 @@ class Candidates
                 const auto start = size_t(from - left), end = size_t(to - left);
                 if (before[start] == before[end + 1]) // true for most spans
                     return;
-                const size_t before = pairs.size();
+                const size_t nbPairs = pairs.size();
                 for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
                      --row)
                     forWanted(row, start, end, [&](int32_t pixel) {
                         pairs.push_back({pixel, int32_t(surfaces.size())});
                         ++first[size_t(pixel) + 1];
                     });
-                if (pairs.size() > before)
+                if (pairs.size() > nbPairs)
                     surfaces.push_back(span.triangle);
             });
         triangles.clear();
@@ -235,17 +236,17 @@ class Refinement
     {
         division.begin();
         // As many pixels at once as fit into the cache.
-        const size_t most = size_t(std::max(8192 / ((division.cells + 1) * (division.cells + 1)), 8));
-        for (size_t i = 0; i < coarse.size(); i += most) {
+        const size_t nbAtOnce = size_t(std::max(8192 / ((division.cells + 1) * (division.cells + 1)), 8));
+        for (size_t i = 0; i < coarse.size(); i += nbAtOnce) {
             work.poll();
-            begin(corners, &coarse[i], std::min(most, coarse.size() - i));
+            begin(corners, &coarse[i], std::min(nbAtOnce, coarse.size() - i));
             for (size_t from = 0, to; from < parts.size(); from = to) {
                 to = parts.size();
                 for (size_t index = from; index < to; ++index)
                     divide(index);
                 colourPlaces(candidates, int32_t(i));
                 for (size_t index = to; index < parts.size(); ++index)
-                    look(parts[index]);
+                    findCoarseCorners(parts[index]);
             }
             for (size_t pixel = 0; pixel < nbPixels; ++pixel)
                 *results.at(pixels[pixel].column, pixels[pixel].row) = colourOf(parts[pixel]);
@@ -315,18 +316,18 @@ class Refinement
             }
     }
 
-    void read(const PixelPart &part, VN_RGBAZO (&c)[4]) const
+    void readCorners(const PixelPart &part, VN_RGBAZO (&c)[4]) const
     {
         for (int i = 0; i < 4; ++i)
             c[i] = colours[size_t(part.corners[i])];
     }
 
-    void look(PixelPart &part) const
+    void findCoarseCorners(PixelPart &part) const
     {
         if (part.high - part.low <= 1)
             return;
         VN_RGBAZO c[4];
-        read(part, c);
+        readCorners(part, c);
         const VN_RGBAZO mean = vn_meanColour(c);
         part.coarse = 0;
         for (int i = 0; i < 4; ++i)
@@ -336,7 +337,7 @@ class Refinement
     VN_RGBAZO colourOf(const PixelPart &part) const
     {
         VN_RGBAZO c[4];
-        read(part, c);
+        readCorners(part, c);
         const PixelPart *next = &parts[size_t(part.first)];
         for (int i = 0; i < 4; ++i)
             if (part.coarse & 1u << i)
@@ -356,8 +357,8 @@ class Refinement
                       row = pixels[pixel].row * cells + cellRow;
         const auto firstAdded = int32_t(4 * nbPixels);
         // The hash puts horizontal neighbours side by side and rows far apart.
-        for (size_t at = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++at) {
-            int32_t &entry = table[at & (table.size() - 1)];
+        for (size_t slot = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++slot) {
+            int32_t &entry = table[slot & (table.size() - 1)];
             if (entry < 0) {
                 entry = int32_t(positions.size());
                 positions.push_back({column, row, pixel, cellColumn, cellRow});

@@ -12,7 +12,7 @@
 #include "core/system/parallel.h"
 
 std::vector<vn_RowWork::Samples> vn_RowWork::kept;
-std::mutex vn_RowWork::keeping;
+std::mutex vn_RowWork::keptMutex;
 
 static int floorDivide(int a, int b)
 {
@@ -31,18 +31,18 @@ vn_RowWork::vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int hi
     for (vn_SampleRows &step : steps)
         step.rows.resize(step.high - step.low + 1);
 
-    const std::lock_guard guard(keeping);
+    const std::lock_guard guard(keptMutex);
     spares = std::exchange(kept, {});
 }
 
 vn_RowWork::~vn_RowWork()
 {
     constexpr size_t mostKept = (128 << 20) / sizeof(VN_RGBAZO);
-    size_t all = 0;
+    size_t nbSamples = 0;
     for (const Samples &samples : spares)
-        all += samples.count;
-    const std::lock_guard guard(keeping);
-    if (all <= mostKept)
+        nbSamples += samples.count;
+    const std::lock_guard guard(keptMutex);
+    if (nbSamples <= mostKept)
         kept = std::move(spares);
 }
 
@@ -79,7 +79,7 @@ bool vn_RowWork::isReady(int step, int band) const
 }
 
 // The number of bands above and below that may wait for a band in this step
-int vn_RowWork::span(int step) const
+int vn_RowWork::reachInBands(int step) const
 {
     const int height = steps[step - 1].perLine * bandHeight;
     return (height - 1 + steps[step].below + steps[step].above) / height + 1;
@@ -92,8 +92,9 @@ size_t vn_RowWork::countSamples(int step, int band) const
     return high < low ? 0 : (size_t(steps[step].right - steps[step].left) + 1) * size_t(high - low + 1);
 }
 
-// Takes memory that finished bands have given back, since the first access to new memory takes longer than filling it.
-// Chooses the smallest block that is large enough, and leaves much larger ones to bands that need them.
+// Takes memory that finished bands have released, since the first access to new memory takes longer
+// than filling it. Chooses the smallest block that is large enough, and leaves much larger ones to
+// bands that need them.
 vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
 {
     if (count == 0)
@@ -120,17 +121,17 @@ vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
     return fresh;
 }
 
-void vn_RowWork::giveBack(int step, int band)
+void vn_RowWork::releaseSamples(int step, int band)
 {
     Samples &samples = bands[band].memory[step];
     if (samples.count > 0)
         spares.push_back(std::exchange(samples, {}));
 }
 
-// Gives back memory of the step before that only this band still needed
-void vn_RowWork::giveBackNeeded(int step, int band)
+// Releases memory of the step before that only this band still needed
+void vn_RowWork::releaseNeededSamples(int step, int band)
 {
-    const int reach = span(step), last = int(bands.size()) - 1;
+    const int reach = reachInBands(step), last = int(bands.size()) - 1;
     const auto isNeeded = [&](int other) {
         for (int i = std::max(other - reach, 0); i <= std::min(other + reach, last); ++i)
             if (!bands[i].done[step])
@@ -139,7 +140,7 @@ void vn_RowWork::giveBackNeeded(int step, int band)
     };
     for (int i = std::max(band - reach, 0); i <= std::min(band + reach, last); ++i)
         if (!isNeeded(i))
-            giveBack(step - 1, i);
+            releaseSamples(step - 1, i);
 }
 
 // Does one step for a band, then the next steps for all bands that were waiting only for this one.
@@ -161,11 +162,11 @@ void vn_RowWork::make(int step, int band)
         bands[band].done[step] = 1;
         ++made;
         if (step > 0)
-            giveBackNeeded(step, band);
+            releaseNeededSamples(step, band);
         if (step + 1 == int(steps.size()))
             return;
 
-        const int reach = span(step + 1);
+        const int reach = reachInBands(step + 1);
         for (int i = std::max(band - reach, 0); i <= std::min(band + reach, int(bands.size()) - 1); ++i)
             if (isReady(step + 1, i)) {
                 bands[i].begun[step + 1] = 1;
@@ -176,7 +177,7 @@ void vn_RowWork::make(int step, int band)
         make(step + 1, i);
 }
 
-float vn_RowWork::part()
+float vn_RowWork::finishedPart()
 {
     const std::lock_guard guard(lock);
     const vn_Moment &moment = VN_database.moment;
@@ -186,9 +187,9 @@ float vn_RowWork::part()
 void vn_RowWork::tellProgress()
 {
     if (VN_pictureProgress)
-        VN_pictureProgress(part());
+        VN_pictureProgress(finishedPart());
     vn_renInterruptPoll();
-    asked = std::chrono::steady_clock::now();
+    lastPoll = std::chrono::steady_clock::now();
 }
 
 void vn_RowWork::poll()
@@ -196,14 +197,14 @@ void vn_RowWork::poll()
     if (hasEnded.load(std::memory_order_relaxed))
         throw Ended();
     constexpr auto pause = std::chrono::milliseconds(50);
-    if (std::this_thread::get_id() == caller && std::chrono::steady_clock::now() - asked > pause)
+    if (std::this_thread::get_id() == caller && std::chrono::steady_clock::now() - lastPoll > pause)
         tellProgress();
 }
 
 void vn_RowWork::run(const std::function<void(int line)> &deliver)
 {
     caller = std::this_thread::get_id();
-    asked = std::chrono::steady_clock::now();
+    lastPoll = std::chrono::steady_clock::now();
     const int last = int(steps.size()) - 1;
     int delivered = 0;
     const auto deliverFinished = [&] {
@@ -218,7 +219,7 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
             for (int line = high; line >= low; --line)
                 deliver(line);
             const std::lock_guard guard(lock);
-            giveBack(last, delivered);
+            releaseSamples(last, delivered);
         }
     };
 

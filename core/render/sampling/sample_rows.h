@@ -68,14 +68,14 @@ class vn_RowWork
     int bandOf(const vn_SampleRows &step, int row) const;
     void rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const;
     bool isReady(int step, int band) const;
-    int span(int step) const;
-    float part(); // the finished part, 0 to 1
+    int reachInBands(int step) const;
+    float finishedPart(); // the finished part, 0 to 1
     void tellProgress();
     void make(int step, int band);
     size_t countSamples(int step, int band) const;
     Samples takeMemory(size_t count);
-    void giveBack(int step, int band);
-    void giveBackNeeded(int step, int band);
+    void releaseSamples(int step, int band);
+    void releaseNeededSamples(int step, int band);
 
     std::vector<vn_SampleRows> &steps;
     int lowest, highest;
@@ -83,11 +83,11 @@ class vn_RowWork
     std::vector<Samples> spares;
     size_t made = 0; // finished bands, counted once for each step
     std::thread::id caller;
-    std::chrono::steady_clock::time_point asked; // last time at which the caller's thread polled
+    std::chrono::steady_clock::time_point lastPoll; // of the caller's thread
     std::atomic<bool> hasEnded = false;
     std::mutex lock;
 
     // Memory of the last picture, for the next one: the first access to new memory takes as long as filling it
     static std::vector<Samples> kept;
-    static std::mutex keeping;
+    static std::mutex keptMutex;
 };

@@ -40,16 +40,16 @@ class Picture
         : tags(tags), isWanted(isWanted)
     {
         const VN_FrameState &frame = VN_database;
-        const int scale = adaptive ? 1 : vn_samplesAPixel(), window = 2 * scale - 2;
+        const int scale = adaptive ? 1 : vn_samplesAPixel(), filterReach = 2 * scale - 2;
         const int blur = frame.margin(), edge = adaptive ? 1 : 0;
 
         // The samples that the picture needs, with a margin for the blur
         vn_SampleRows rows;
         rows.perLine = scale;
         rows.left = frame.colMin * scale - blur;
-        rows.right = frame.colMax * scale + window + blur + edge;
+        rows.right = frame.colMax * scale + filterReach + blur + edge;
         rows.low = frame.lineMin * scale - blur;
-        rows.high = frame.lineMax * scale + window + blur + edge;
+        rows.high = frame.lineMax * scale + filterReach + blur + edge;
         rows.make = [this](int low, int high) { colour(steps[0], low, high); };
         steps.push_back(rows);
 
@@ -58,7 +58,7 @@ class Picture
             --rows.high;
             rows.above = 1;
             addStep(rows, [this](const auto &corners, const auto &pixels, int low, int high) {
-                refiner.refine(*underWay, corners, pixels, low, high);
+                refiner.refine(*currentWork, corners, pixels, low, high);
             });
         }
         if (blur) {
@@ -79,7 +79,7 @@ class Picture
             rows.low = frame.lineMin;
             rows.high = frame.lineMax;
             rows.ratio = scale;
-            rows.above = window;
+            rows.above = filterReach;
             addStep(rows, vn_joinSamples);
         }
     }
@@ -98,7 +98,7 @@ class Picture
                 finish(last.row(line), line);
         };
         vn_RowWork work(steps, VN_database.lineMin, VN_database.lineMax);
-        underWay = &work;
+        currentWork = &work;
         work.run([&](int line) { write(last.row(line), line); });
     }
 
@@ -107,10 +107,10 @@ class Picture
     template <class Make>
     void addStep(const vn_SampleRows &rows, Make make)
     {
-        const size_t own = steps.size();
+        const size_t index = steps.size();
         steps.push_back(rows);
-        steps[own].make = [this, own, make](int low, int high) {
-            make(steps[own - 1], steps[own], low, high);
+        steps[index].make = [this, index, make](int low, int high) {
+            make(steps[index - 1], steps[index], low, high);
         };
     }
 
@@ -145,7 +145,7 @@ class Picture
             });
             samples.finish();
             for (int row = low; row <= high; row += tileHeight) {
-                underWay->poll();
+                currentWork->poll();
                 for (int i = 0; i < width; i += tileWidth)
                     colourTile(samples, (row - low) * blockWidth + i, std::min(tileWidth, width - i),
                                std::min(tileHeight, high - row + 1), rows, left + i, row);
@@ -154,18 +154,19 @@ class Picture
         }
     }
 
-    void findTriangles(std::vector<Block> &blocks, const vn_SampleWindow &window) const
+    void findTriangles(std::vector<Block> &blocks, const vn_SampleWindow &filterReach) const
     {
         for (auto &[triangles, covered] : blocks) {
             triangles.clear();
             covered.clear();
         }
-        spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
+        spans.visit(std::min(filterReach.high, spans.highest()), std::max(filterReach.low, 0),
                     [&](const vn_SampleSpan &span) {
-                        vn_coverSamples(span, window, [&](const vn_SampleWindow &covered) {
-                            const int low = covered.low - window.low, height = covered.high - covered.low + 1;
-                            const auto end = unsigned(covered.right - window.left + 1);
-                            unsigned column = unsigned(covered.left - window.left), width;
+                        vn_coverSamples(span, filterReach, [&](const vn_SampleWindow &covered) {
+                            const int low = covered.low - filterReach.low,
+                                      height = covered.high - covered.low + 1;
+                            const auto end = unsigned(covered.right - filterReach.left + 1);
+                            unsigned column = unsigned(covered.left - filterReach.left), width;
                             for (; column < end; column += width) {
                                 const unsigned columnInBlock = column % blockWidth;
                                 width = std::min(end - column, blockWidth - columnInBlock);
@@ -201,7 +202,7 @@ class Picture
     vn_PixelRefiner refiner{spans};
     static VN_ObjectPool<ColouredBlocks> spares;
     std::vector<vn_SampleRows> steps;
-    vn_RowWork *underWay = nullptr; // valid during render()
+    vn_RowWork *currentWork = nullptr; // valid during render()
     std::optional<vn_FocusBlur> focus;
 };
 
@@ -279,7 +280,7 @@ void render(bool adaptive, vn_Exposure *exposure)
             finish(samples, line);
         write();
     };
-    if (exposure && exposure->isOfAll && frame.colMin <= frame.colMax) {
+    if (exposure && exposure->isEverythingMoving && frame.colMin <= frame.colMax) {
         for (int line = frame.lineMax; line >= frame.lineMin; --line) {
             std::vector<VN_RGBAZO> row(size_t(frame.colMax - frame.colMin) + 1, vn_background());
             finishNow(row.data(), line);

@@ -81,7 +81,7 @@ class PutAside
     PutAside(const PutAside &) = delete;
     PutAside &operator=(const PutAside &) = delete;
 
-    bool done() const { return isAside; }
+    bool hasSucceeded() const { return isAside; }
     void remove()
     {
         ::remove(aside.c_str());
@@ -110,7 +110,7 @@ vn_Unfinished vn_resumePicture()
     if (VN_ren.zinfo || VN_ren.dotabs)
         return vn_Unfinished::NOTHING;
     PutAside kept(path, aside);
-    if (!kept.done())
+    if (!kept.hasSucceeded())
         return vn_Unfinished::NOTHING;
 
     vn_rleInit(VN_RENDER_ANYWAY);

@@ -11,10 +11,11 @@
 #include "core/system/vector_operators.h"
 
 // The cumulative normal distribution at k / 10 standard deviations
-constexpr double below[40] = {0.5,    0.5398, 0.5793, 0.6179, 0.6554, 0.6915, 0.7258, 0.758,  0.7881, 0.8159,
-                              0.8413, 0.8643, 0.8849, 0.9032, 0.9192, 0.9332, 0.9452, 0.9554, 0.9641, 0.9713,
-                              0.9772, 0.9821, 0.9861, 0.9893, 0.9918, 0.9938, 0.9953, 0.9965, 0.9974, 0.9981,
-                              0.9987, 0.999,  0.9992, 0.9995, 0.9997, 0.9998, 0.9998, 0.9999, 0.9999, 1.0};
+constexpr double normalDistribution[40] = {0.5,    0.5398, 0.5793, 0.6179, 0.6554, 0.6915, 0.7258, 0.758,
+                                           0.7881, 0.8159, 0.8413, 0.8643, 0.8849, 0.9032, 0.9192, 0.9332,
+                                           0.9452, 0.9554, 0.9641, 0.9713, 0.9772, 0.9821, 0.9861, 0.9893,
+                                           0.9918, 0.9938, 0.9953, 0.9965, 0.9974, 0.9981, 0.9987, 0.999,
+                                           0.9992, 0.9995, 0.9997, 0.9998, 0.9998, 0.9999, 0.9999, 1.0};
 
 // Cumulative sums of the table's entries, and of 1 - entry
 struct Sums {
@@ -24,7 +25,7 @@ struct Sums {
     {
         double sum = 0;
         for (int k = 0; k < 40; ++k) {
-            sum += ::below[k];
+            sum += normalDistribution[k];
             below[k] = sum;
             above[k] = k + 1 - sum;
         }
@@ -33,7 +34,7 @@ struct Sums {
 static constexpr Sums sums;
 
 // Interpolates between two entries, since steps would show as lines in the fog.
-static double read(const double (&values)[40], double position)
+static double interpolate(const double (&values)[40], double position)
 {
     const int k = std::min(int(position), 38);
     return values[k] + (position - k) * (values[k + 1] - values[k]);
@@ -44,9 +45,11 @@ static double meanDensity(double from, double to, bool sameSide)
 {
     if (sameSide && from >= 1) {
         const auto [low, high] = std::minmax(from, to);
-        return (read(sums.above, high) - read(sums.above, low) + 1 - read(below, low)) / (high - low + 1);
+        return (interpolate(sums.above, high) - interpolate(sums.above, low) + 1 -
+                interpolate(normalDistribution, low)) /
+               (high - low + 1);
     }
-    return (read(sums.above, from) + read(sums.below, to)) / (from + to + 2);
+    return (interpolate(sums.above, from) + interpolate(sums.below, to)) / (from + to + 2);
 }
 
 void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)

@@ -132,7 +132,7 @@ void VN_propagate(VN_ElemDict *dict)
 
 // ---- Taking back
 
-static void takeBack(__VN_Model *first)
+static void takeBackAppearance(__VN_Model *first)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
         if (model->renFlags & VN_INHERITS_MATERIALS) {
@@ -146,7 +146,7 @@ static void takeBack(__VN_Model *first)
         if (model->renFlags & VN_INHERITS_TEXTURE3D)
             model->txt3D = nullptr;
         model->renFlags &= ~(VN_INHERITS_MATERIALS | VN_INHERITS_TEXTURES2D | VN_INHERITS_TEXTURE3D);
-        takeBack(model->son);
+        takeBackAppearance(model->son);
     }
 }
 
@@ -175,7 +175,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords)
     if (VN_ElemDict *dict = vn_currentDict())
         vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
             if (!model->father)
-                takeBack(model);
+                takeBackAppearance(model);
         });
     VN_deleteMemReferences();
 }
@@ -201,17 +201,17 @@ void VN_setUvWrapFlags(VN_ElemDict *dict)
     if (!dict)
         return;
 
-    std::set<const __VN_LclMap *> done;
-    const auto set = [&done](__VN_Model *model, __VN_LclMap *texture) {
+    std::set<const __VN_LclMap *> visited;
+    const auto setFlags = [&visited](__VN_Model *model, __VN_LclMap *texture) {
         for (; texture; texture = texture->next)
-            if (done.insert(texture).second)
+            if (visited.insert(texture).second)
                 VN_txt2dSetWrap(model, texture);
     };
-    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&set](__VN_Elem *, __VN_Model *model) {
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&setFlags](__VN_Elem *, __VN_Model *model) {
         if (model->type == VN_MODELTYPE_NULL && VN_modelHasRegenModellingRel(model))
             return;
-        set(model, model->txt);
+        setFlags(model, model->txt);
         for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
-            set(model, model->mtrl[i]->texture2D);
+            setFlags(model, model->mtrl[i]->texture2D);
     });
 }

@@ -84,11 +84,11 @@ struct vn_LightOf {
     VN_NumberOf<Vector> red, green, blue;
 };
 
-VN_LANES_INLINE void vn_broadcast(const VN_RGBA &colour, vn_LightOf<VN_Vectors> &all)
+VN_LANES_INLINE void vn_broadcast(const VN_RGBA &colour, vn_LightOf<VN_Vectors> &lanes)
 {
-    vn_broadcast(colour.red, all.red);
-    vn_broadcast(colour.green, all.green);
-    vn_broadcast(colour.blue, all.blue);
+    vn_broadcast(colour.red, lanes.red);
+    vn_broadcast(colour.green, lanes.green);
+    vn_broadcast(colour.blue, lanes.blue);
 }
 
 // The direction and distance of a light, and the colour that arrives from it
@@ -200,13 +200,14 @@ VN_LANES_INLINE void vn_add(auto &sum, const auto &colour, const auto &light, co
 VN_LANES_INLINE VN_Floats vn_power(const VN_PowEntry (&table)[200], const VN_Floats &cosines)
 {
     const VN_Floats positions = cosines > 0.0f ? 200.0f * cosines : 0.0f;
-    const VN_Ints at = __builtin_convertvector(positions < 199.0f ? positions : 199.0f, VN_Ints);
+    const VN_Ints indexes = __builtin_convertvector(positions < 199.0f ? positions : 199.0f, VN_Ints);
     VN_Floats values, slopes;
     for (int i = 0; i < 8; ++i) {
-        values[i] = table[at[i]].value;
-        slopes[i] = table[at[i]].slope;
+        values[i] = table[indexes[i]].value;
+        slopes[i] = table[indexes[i]].slope;
     }
-    return cosines < 1.0f ? values + (positions - __builtin_convertvector(at, VN_Floats)) * slopes : 1.0f;
+    return cosines < 1.0f ? values + (positions - __builtin_convertvector(indexes, VN_Floats)) * slopes
+                          : 1.0f;
 }
 
 // Adds to the alpha of transparent surfaces where they have highlights.

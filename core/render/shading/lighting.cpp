@@ -33,7 +33,7 @@ bool vn_shines(const light &source, const vn_LitPoint &lit, vn_Shine &shine)
 // ---- Shadows
 
 // The depth in a pixel of a shadow map; outside the map everything is lit.
-static float seenAt(const light &source, int row, int column)
+static float depthInMap(const light &source, int row, int column)
 {
     const int size = source.mapSize;
     return source.map && row >= 0 && row < size && column >= 0 && column < size ? source.map[row][column]
@@ -48,7 +48,7 @@ static float mapShadow(const light &source, const VN_Vector &point)
         return 1;
 
     const int row = int(q.y), column = int(q.x);
-    if (!(q.z < seenAt(source, row, column)))
+    if (!(q.z < depthInMap(source, row, column)))
         return 1;
     if (source.shadowType == VN_SHADOW_MAP)
         return source.umbra;

@@ -67,15 +67,15 @@ void vn_initJitter(int count, VN_Jitter *jitter)
     if (sampling < 4)
         VN_warning("irresponsible use of jitter: sampling < 4");
 
-    const int each = (2 * sampling - 1) * (2 * sampling - 1);
+    const int filterSize = (2 * sampling - 1) * (2 * sampling - 1);
     using Offset = float[2];
     jitter->table = vn_fromArena<Offset *>(count);
     jitter->index = 0;
-    auto *offsets = vn_fromArena<Offset>(int64_t{count} * each);
-    for (int i = 0; i < count; ++i, offsets += each) {
+    auto *offsets = vn_fromArena<Offset>(int64_t{count} * filterSize);
+    for (int i = 0; i < count; ++i, offsets += filterSize) {
         jitter->table[i] = offsets;
-        if (each > 1) {
-            spreadOffsets(offsets, each, jitter->amount);
+        if (filterSize > 1) {
+            spreadOffsets(offsets, filterSize, jitter->amount);
         } else {
             offsets[0][0] = random01() * jitter->amount;
             offsets[0][1] = 2 * random01() - 1;
@@ -171,7 +171,7 @@ static uint32_t flagsOf(const SurfaceTraits &traits)
     return flags;
 }
 
-static void traceFor(uint32_t flags)
+static void requestRaysFor(uint32_t flags)
 {
     if (flags & VN_RENDER_NEEDS_RAYS)
         VN_ren.rtflags |= VN_TRACES_RAYS;
@@ -222,7 +222,7 @@ static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &p
     material->reflectionMap = traits.reflectionMap;
     material->renderFlags = flagsOf(traits) | (material->staticBlur ? VN_RENDER_BLUR : 0u) |
                             (material->smoothing != 1 ? VN_RENDER_SMOOTH : 0u);
-    traceFor(material->renderFlags);
+    requestRaysFor(material->renderFlags);
 }
 
 static bool fades(__VN_Elem *material)
@@ -257,13 +257,13 @@ static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Te
         addSolid(&traits, solid);
         flags |= flagsOf(traits) & ~VN_RENDER_ONE_SIDED;
     }
-    traceFor(flags);
+    requestRaysFor(flags);
     return flags ? flags | VN_RENDER_TEXTURED : 0;
 }
 
 // ---- All materials of a scene
 
-static std::vector<__VN_LclMap *> chain(__VN_LclMap *first)
+static std::vector<__VN_LclMap *> texturesWithPictures(__VN_LclMap *first)
 {
     std::vector<__VN_LclMap *> pictures;
     for (; first; first = first->next) {
@@ -282,7 +282,7 @@ void VN_materials()
         return;
 
     vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *elem, __VN_Material *material) {
-        const std::vector<__VN_LclMap *> pictures = chain(material->texture2D);
+        const std::vector<__VN_LclMap *> pictures = texturesWithPictures(material->texture2D);
         material->nbTexture2D = int32_t(pictures.size());
         prepare(material, pictures, material->texture3D);
         if (fades(elem))
@@ -291,7 +291,7 @@ void VN_materials()
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
         const std::vector<__VN_Material *> materials(model->mtrl,
                                                      model->mtrl + (model->mtrl ? model->nbMtrl : 0));
-        model->triFlags = int32_t(flagsOfModel(chain(model->txt), model->txt3D, materials));
+        model->triFlags = int32_t(flagsOfModel(texturesWithPictures(model->txt), model->txt3D, materials));
     });
 }
 

@@ -20,7 +20,7 @@ vn_SecondaryHits::vn_SecondaryHits(const VN_Ray &hit)
 {
 }
 
-void vn_SecondaryRays::look(VN_Ray *hits, int count)
+void vn_SecondaryRays::trace(VN_Ray *hits, int count)
 {
     secondaryHits.clear();
     secondaryHits.reserve(vn_mostBundled); // reserved, since `hits` keep pointers to the entries
@@ -46,15 +46,16 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
         rays.selective = source->selective ? source : nullptr;
         int owners[vn_mostBundled];
         for (int i = 0; i < count; ++i) {
-            vn_SecondaryHits &at = secondaryHits[i];
-            const vn_LitPoint lit(at.surface, hits[i], at.normal);
-            vn_Shine &shine = at.shines[number];
-            if (!vn_isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
+            vn_SecondaryHits &secondary = secondaryHits[i];
+            const vn_LitPoint lit(secondary.surface, hits[i], secondary.normal);
+            vn_Shine &shine = secondary.shines[number];
+            if (!vn_isLit(*secondary.surface.material) ||
+                !vn_lightReaches(source, secondary.surface.triangle->elemIndex) ||
                 !vn_shines(*source, lit, shine))
                 continue;
             owners[rays.count] = i;
             const VN_Ray ray = vn_firstShadowRay(vn_shadowOriginOf(lit), shine);
-            rays.add(ray.origin, ray.direction, ray.t, at.surface.triangle);
+            rays.add(ray.origin, ray.direction, ray.t, secondary.surface.triangle);
         }
 
         if (rays.count == 0)
@@ -72,14 +73,15 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
     int owners[vn_mostBundled], isHit[vn_mostBundled], nbRays = 0;
     seen.resize(vn_mostBundled);
     for (int i = 0; i < count; ++i) {
-        const vn_SecondaryHits &at = secondaryHits[i];
-        const vn_LitPoint lit(at.surface, hits[i], at.normal);
+        const vn_SecondaryHits &secondary = secondaryHits[i];
+        const vn_LitPoint lit(secondary.surface, hits[i], secondary.normal);
         if (hits[i].depth > vn_mostMirrors ||
-            !(at.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
-            !vn_mirror(hits[i], *at.surface.material, at.surface.point, lit.normal, seen[nbRays]))
+            !(secondary.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
+            !vn_mirror(hits[i], *secondary.surface.material, secondary.surface.point, lit.normal,
+                       seen[nbRays]))
             continue;
         seen[nbRays].t = FLT_MAX;
-        from[nbRays] = at.surface.triangle;
+        from[nbRays] = secondary.surface.triangle;
         owners[nbRays++] = i;
     }
     if (nbRays == 0)
@@ -88,9 +90,9 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
     vn_boxTreeTraceBundle(VN_database.boxes, seen.data(), from, nbRays, vn_sightMargin, isHit);
     int nbSeen = 0;
     for (int i = 0; i < nbRays; ++i) {
-        vn_SecondaryHits &at = secondaryHits[owners[i]];
-        at.isMirrored = true;
-        at.mirrored = seen[i];
+        vn_SecondaryHits &secondary = secondaryHits[owners[i]];
+        secondary.isMirrored = true;
+        secondary.mirrored = seen[i];
         if (!isHit[i])
             continue;
         seen[nbSeen] = seen[i];
@@ -99,7 +101,7 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
 
     if (!next)
         next = std::make_unique<vn_SecondaryRays>();
-    next->look(seen.data(), nbSeen);
+    next->trace(seen.data(), nbSeen);
     for (int i = 0; i < nbSeen; ++i)
         secondaryHits[owners[i]].mirrored.secondaryHits = seen[i].secondaryHits;
 }

@@ -36,7 +36,7 @@ class vn_SecondaryRays
 {
   public:
     // Traces the rays of up to vn_mostBundled hits; their `secondaryHits` are valid until the next call.
-    void look(VN_Ray *hits, int count);
+    void trace(VN_Ray *hits, int count);
 
   private:
     void lookAtLights(const VN_Ray *hits, int count);

@@ -28,36 +28,36 @@
 
 // A row of rays, with the distances of the nearest two surfaces so far
 struct MapRow {
-    explicit MapRow(int columns) : padded((columns + 7) / 8 * 8)
+    explicit MapRow(int columns) : paddedWidth((columns + 7) / 8 * 8)
     {
         for (std::vector<float> &part : direction)
-            part.resize(padded);
+            part.resize(paddedWidth);
     }
 
     void begin(int firstColumn, int row)
     {
         const VN_FrameState &frame = VN_database;
         const float y = frame.gridOrigin.y + float(row) * frame.gridStep[1], z = frame.gridOrigin.z;
-        for (int i = 0; i < padded; ++i) {
+        for (int i = 0; i < paddedWidth; ++i) {
             const float x = frame.gridOrigin.x + float(firstColumn + i) * frame.gridStep[0];
             const float size = sqrtf(x * x + y * y + z * z);
             direction[0][i] = x / size;
             direction[1][i] = y / size;
             direction[2][i] = z / size;
         }
-        nearest.assign(padded, emptyDepth);
-        second.assign(padded, emptyDepth);
+        nearest.assign(paddedWidth, emptyDepth);
+        second.assign(paddedWidth, emptyDepth);
     }
 
     float depth(int i) const
     {
-        const bool alone = second[i] == emptyDepth || second[i] == nearest[i];
+        const bool isAlone = second[i] == emptyDepth || second[i] == nearest[i];
         const float between = nearest[i] + (second[i] - nearest[i]) / 2 + 0.0001f;
-        return (alone ? emptyDepth : between) * direction[2][i];
+        return (isAlone ? emptyDepth : between) * direction[2][i];
     }
 
     static constexpr float emptyDepth = 100000;
-    int padded;
+    int paddedWidth;
     std::vector<float> direction[3], nearest, second;
 };
 
@@ -76,8 +76,8 @@ VN_EIGHT_LANES static void meetRow(const vn_EyeTriangle &triangle, MapRow &row, 
         const VN_Floats t = 1.0f / key;
         const VN_Floats farther = t < nearest ? nearest : t;
         // Where triangles join, a ray hits both, but they are one surface.
-        const VN_Floats apart = farther - (t < nearest ? t : nearest);
-        second = hit & (farther < second) & (apart > 1e-5f * farther) ? farther : second;
+        const VN_Floats gap = farther - (t < nearest ? t : nearest);
+        second = hit & (farther < second) & (gap > 1e-5f * farther) ? farther : second;
         nearest = hit & (t < nearest) ? t : nearest;
         memcpy(&row.nearest[i], &nearest, sizeof key);
         memcpy(&row.second[i], &second, sizeof key);
@@ -237,7 +237,7 @@ static void makeMap(const light &source, const std::vector<__VN_Model *> &models
     fillMap(source);
 }
 
-static void makeOrTakeMap(const light &source, const std::vector<__VN_Model *> &models)
+static void makeOrReuseMap(const light &source, const std::vector<__VN_Model *> &models)
 {
     if (!kept)
         return makeMap(source, models);
@@ -283,6 +283,6 @@ void vn_lightDepthMap(light *source)
     VN_chunkSaveCurrent(VN_renChunk, &mark);
     VN_database.spans = vn_newBinnedSpans();
     vn_traverseExpandedInstance(VN_database.root);
-    makeOrTakeMap(*source, vn_gatherModels(VN_database.root));
+    makeOrReuseMap(*source, vn_gatherModels(VN_database.root));
     VN_chunkReclaim(VN_renChunk, mark);
 }

@@ -74,6 +74,6 @@ inline float vn_power(const VN_PowEntry (&table)[200], float cosine)
     if (!(cosine < 1))
         return 1;
     const float position = cosine > 0 ? 200 * cosine : 0;
-    const int at = position < 199 ? int(position) : 199;
-    return table[at].value + (position - float(at)) * table[at].slope;
+    const int index = position < 199 ? int(position) : 199;
+    return table[index].value + (position - float(index)) * table[index].slope;
 }

@@ -127,7 +127,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int vertex, VN_Vect
     normal = {rows[5], rows[6], rows[7]};
 }
 
-VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::findSurfaces(float covered)
 {
     for (int i = count; i < 8; ++i) // unused lanes
         triangles[i] = triangles[0];
@@ -161,7 +161,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
 }
 
 // Computes textures and transparency, which differ from point to point
-void vn_SurfaceBundle::Eight::lookCloser()
+void vn_SurfaceBundle::Eight::applyTextures()
 {
     for (int lane = 0; lane < count; ++lane) {
         const uint32_t itsFlags = triangles[lane]->renderFlags;
@@ -187,7 +187,7 @@ void vn_SurfaceBundle::Eight::lookCloser()
 
 // ---- Lights
 
-VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookAt(const light &source)
+VN_EIGHT_LANES void vn_SurfaceBundle::Eight::findReached(const light &source)
 {
     isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count) & (opacity >= vn_nearlyClear);
 }
@@ -202,16 +202,16 @@ vn_ShadowOrigin vn_SurfaceBundle::Eight::shadowOrigin(int lane) const
 VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
 {
     const VN_Vectors up = vn_choose(isBack, -facing, facing);
-    wayTo = shine.towards;
-    wayLength = shine.distance;
+    shadowRayDirection = shine.towards;
+    shadowRayLength = shine.distance;
     isGrazing = isReached & vn_grazes(up, shine.towards);
     const unsigned grazing = vn_laneBits(isGrazing);
     if (grazing) {
-        VN_Vectors along = wayTo;
-        VN_Floats reach = wayLength;
+        VN_Vectors along = shadowRayDirection;
+        VN_Floats reach = shadowRayLength;
         vn_layAlongTriangle(up, bulge, along, reach);
-        wayTo = vn_choose(isGrazing, along, wayTo);
-        wayLength = isGrazing ? reach : wayLength;
+        shadowRayDirection = vn_choose(isGrazing, along, shadowRayDirection);
+        shadowRayLength = isGrazing ? reach : shadowRayLength;
     }
     return grazing;
 }
@@ -225,9 +225,9 @@ void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obsta
 
     auto arriving = laneOf<vn_LightOf<VN_Vector>>(shine.arriving, lane);
     if (source.selective || obstacle == VN_SEE_THROUGH) {
-        vn_Shine its = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
-        vn_castTracedShadow(source, shadowOrigin(lane), 1 + known, its);
-        arriving = its.arriving;
+        vn_Shine itsShine = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
+        vn_castTracedShadow(source, shadowOrigin(lane), 1 + known, itsShine);
+        arriving = itsShine.arriving;
     } else if (obstacle != VN_CLEAR) {
         vn_dim(arriving, source.umbra);
     }
@@ -268,13 +268,13 @@ void vn_SurfaceBundle::castShadows(const light &source)
         grazing |= eight.aimAtLight();
         const unsigned reached = vn_laneBits(eight.isReached);
         if (reached == 0xff) {
-            lightRays.addEight(eight.point, eight.wayTo, eight.wayLength, eight.triangles);
+            lightRays.addEight(eight.point, eight.shadowRayDirection, eight.shadowRayLength, eight.triangles);
             continue;
         }
         for (unsigned lanes = reached; lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            lightRays.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.wayTo, lane), eight.wayLength[lane],
-                          eight.triangles[lane]);
+            lightRays.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.shadowRayDirection, lane),
+                          eight.shadowRayLength[lane], eight.triangles[lane]);
         }
     }
     if (lightRays.count == 0 || !VN_database.boxes)
@@ -289,14 +289,14 @@ void vn_SurfaceBundle::castShadows(const light &source)
         Eight *eight;
         int lane;
         vn_Obstacle known;
-    } again[vn_mostBundled];
+    } secondRays[vn_mostBundled];
     lightRays.count = 0;
     int number = 0;
     forReached([&](Eight &eight, int lane) {
         const vn_Obstacle known = first.of(number++);
         if (eight.isGrazing[lane] ? known == VN_OPAQUE : known != VN_ADJACENT)
             return eight.castShadow(source, lane, known, known);
-        again[lightRays.count] = {&eight, lane, known};
+        secondRays[lightRays.count] = {&eight, lane, known};
         lightRays.add(eight.shadowOrigin(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
                       eight.shine.distance[lane], eight.triangles[lane]);
     });
@@ -304,7 +304,7 @@ void vn_SurfaceBundle::castShadows(const light &source)
         return;
     const vn_Obstacles second = vn_boxTreeObstacles(VN_database.boxes, lightRays, vn_rayMargin);
     for (int i = 0; i < lightRays.count; ++i)
-        again[i].eight->castShadow(source, again[i].lane, again[i].known, second.of(i));
+        secondRays[i].eight->castShadow(source, secondRays[i].lane, secondRays[i].known, second.of(i));
 }
 
 void vn_SurfaceBundle::addLights()
@@ -313,7 +313,7 @@ void vn_SurfaceBundle::addLights()
         if (!source->visible)
             continue;
         for (int i = 0; i < nbEights; ++i)
-            eights[i].lookAt(*source);
+            eights[i].findReached(*source);
         if (source->selective)
             forReached([&](Eight &eight, int lane) {
                 eight.isReached[lane] = vn_lightReaches(source, eight.triangles[lane]->elemIndex) ? -1 : 0;
@@ -370,7 +370,7 @@ void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int c
     if (next)
         next->colour();
     if (nbOthers > 0)
-        secondaryRays.look(others, nbOthers);
+        secondaryRays.trace(others, nbOthers);
     for (int i = 0; i < nbOthers; ++i)
         *colourOfOther[i] = vn_shade(&others[i], vn_background(), /*eye=*/false, mirrors + 1);
 }
@@ -445,23 +445,23 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::finish()
                          vn_isGlossy(*material)};
         return;
     }
-    vn_Colours all = {vn_clampPart(sum.red),
-                      vn_clampPart(sum.green),
-                      vn_clampPart(sum.blue),
-                      vn_clampPart(alpha),
-                      point.z,
-                      {}};
-    vn_broadcast(vn_noDistance, all.o);
-    vn_storeColours(all, count, [&](int i) { return colours[i]; });
+    vn_Colours result = {vn_clampPart(sum.red),
+                         vn_clampPart(sum.green),
+                         vn_clampPart(sum.blue),
+                         vn_clampPart(alpha),
+                         point.z,
+                         {}};
+    vn_broadcast(vn_noDistance, result.o);
+    vn_storeColours(result, count, [&](int i) { return colours[i]; });
 }
 
 void vn_SurfaceBundle::colour()
 {
     const float behind = vn_background().a;
     for (int i = 0; i < nbEights; ++i) {
-        eights[i].look(vn_isGlossy(*eights[i].material) ? 1 : vn_covered(/*opacity=*/1, behind));
+        eights[i].findSurfaces(vn_isGlossy(*eights[i].material) ? 1 : vn_covered(/*opacity=*/1, behind));
         if (eights[i].flags & (VN_RENDER_TEXTURED | VN_RENDER_TRANSPARENT))
-            eights[i].lookCloser();
+            eights[i].applyTextures();
     }
     addLights();
     if (VN_ren.doreflct)

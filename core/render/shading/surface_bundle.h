@@ -70,8 +70,8 @@ class vn_SurfaceBundle
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
         VN_Ints isGrazing; // vn_grazes
-        VN_Vectors wayTo;  // direction and length of vn_firstShadowRay
-        VN_Floats wayLength;
+        VN_Vectors shadowRayDirection; // of vn_firstShadowRay
+        VN_Floats shadowRayLength;
 
         // The reflections
         VN_Ints isMirror;
@@ -80,9 +80,9 @@ class vn_SurfaceBundle
 
         vn_ShadowOrigin shadowOrigin(int lane) const;
 
-        void look(float covered);
-        void lookCloser();
-        void lookAt(const light &source);
+        void findSurfaces(float covered);
+        void applyTextures();
+        void findReached(const light &source);
         unsigned aimAtLight();
         void castShadow(const light &source, int lane, vn_Obstacle known, vn_Obstacle obstacle);
         void addLight();

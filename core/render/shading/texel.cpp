@@ -31,9 +31,9 @@ struct Repeat {
     // The texels at a position and at the next two. In a plain repeat they are adjacent in memory, thanks to the border
     // of the texels. At the ends of the picture the last texel is repeated, so that the opposite end isn't mixed in
     struct Three {
-        int at[3];
+        int texels[3];
     };
-    Three from(int index) const
+    Three threeFrom(int index) const
     {
         int next = index + 1, last = index + 2;
         if (end > 0 && (index < 0 || last >= end)) {
@@ -168,17 +168,17 @@ static void lookUpBetween(const Picture &picture, TexelPosition position, const 
 {
     const int left = toInteger(position.x - 0.5f), low = toInteger(position.y - 0.5f);
     const float toRight = position.x - 0.5f - float(left), toHigh = position.y - 0.5f - float(low);
-    const Repeat::Three columns = picture.columns.from(left), rows = picture.rows.from(low);
+    const Repeat::Three columns = picture.columns.threeFrom(left), rows = picture.rows.threeFrom(low);
     const auto texel = [&](int column, int row) {
-        const Texel plain = read(picture.at(columns.at[column], rows.at[row]));
+        const Texel plain = read(picture.at(columns.texels[column], rows.texels[row]));
         return presence.isEven() ? plain : dim(plain, presence.of(plain));
     };
     const auto line = [&](int column, int row) {
         return blend(texel(column, row), toRight, texel(column + 1, row));
     };
 
-    const Texel middle = line(0, 1), all = blend(line(0, 0), toHigh, middle);
-    *colour = (presence.isEven() ? all : dim(all, 1 / presence.of(all))).colour();
+    const Texel middle = line(0, 1), mixed = blend(line(0, 0), toHigh, middle);
+    *colour = (presence.isEven() ? mixed : dim(mixed, 1 / presence.of(mixed))).colour();
     if (neighbours) {
         setHeight(uNext, blend(line(1, 0), toHigh, line(1, 1)));
         setHeight(vNext, blend(middle, toHigh, line(0, 2)));
@@ -200,12 +200,12 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
     if (bilinear)
         return lookUpBetween(picture, position, Presence(*texture), colour, neighbours, uNext, vNext);
 
-    const Repeat::Three columns = picture.columns.from(toInteger(position.x)),
-                        rows = picture.rows.from(toInteger(position.y));
-    *colour = read(picture.at(columns.at[0], rows.at[0])).colour();
+    const Repeat::Three columns = picture.columns.threeFrom(toInteger(position.x)),
+                        rows = picture.rows.threeFrom(toInteger(position.y));
+    *colour = read(picture.at(columns.texels[0], rows.texels[0])).colour();
     if (neighbours) {
-        setHeight(uNext, read(picture.at(columns.at[1], rows.at[0])));
-        setHeight(vNext, read(picture.at(columns.at[0], rows.at[1])));
+        setHeight(uNext, read(picture.at(columns.texels[1], rows.texels[0])));
+        setHeight(vNext, read(picture.at(columns.texels[0], rows.texels[1])));
     }
 }
 
@@ -225,7 +225,7 @@ bool vn_texelAt(const __VN_LclMap &texture, __VN_Tcoord pair, int width, int hei
 
     const Picture texels(placed);
     const TexelPosition position = positionOf(pair.u, pair.v, placed);
-    *column = texels.columns.from(toInteger(position.x)).at[0];
-    *row = texels.rows.from(toInteger(position.y)).at[0];
+    *column = texels.columns.threeFrom(toInteger(position.x)).texels[0];
+    *row = texels.rows.threeFrom(toInteger(position.y)).texels[0];
     return true;
 }

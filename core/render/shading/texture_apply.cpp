@@ -139,22 +139,23 @@ struct Window {
     bool wraps;   // across the border of a unit
 
     // Moves a coordinate into the window; false: it is outside.
-    bool take(float &at) const
+    bool moveInside(float &coordinate) const
     {
-        const bool isInside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
-                              (repeats && at >= fracMin && at <= fracMax);
-        if (isInside && wraps && at < fracMax)
-            at += 1;
+        const bool isInside = (coordinate >= min && coordinate <= max) ||
+                              (wraps && (coordinate >= fracMin || coordinate <= fracMax)) ||
+                              (repeats && coordinate >= fracMin && coordinate <= fracMax);
+        if (isInside && wraps && coordinate < fracMax)
+            coordinate += 1;
         return isInside;
     }
 
     // Rounding can put a side of a model just outside the picture whose border it lies on: this moves it back.
-    void holdAtBorder(float &at) const
+    void holdAtBorder(float &coordinate) const
     {
-        if (at > max && at < max + coordinateRounding)
-            at = max;
-        else if (at > min - coordinateRounding && at < min)
-            at = min;
+        if (coordinate > max && coordinate < max + coordinateRounding)
+            coordinate = max;
+        else if (coordinate > min - coordinateRounding && coordinate < min)
+            coordinate = min;
     }
 };
 } // namespace
@@ -170,7 +171,7 @@ static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v)
         across.holdAtBorder(u);
     if (!texture.vWrap)
         up.holdAtBorder(v);
-    return across.take(u) && up.take(v);
+    return across.moveInside(u) && up.moveInside(v);
 }
 
 bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v)
@@ -185,7 +186,7 @@ bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v)
 }
 
 struct Corners {
-    __VN_Tcoord at[3];
+    __VN_Tcoord coordinates[3];
 
     bool read(const vn_Surface &surface, int pair)
     {
@@ -193,7 +194,7 @@ struct Corners {
             const __VN_Tcoord *pairs = surface.triangle->vertex[i]->tcoords;
             if (!pairs)
                 return false;
-            at[i] = pairs[pair];
+            coordinates[i] = pairs[pair];
         }
         return true;
     }
@@ -202,10 +203,14 @@ struct Corners {
     // texture where the edge of a picture runs along it.
     __VN_Tcoord between(const float (&w)[3], float scale) const
     {
-        const auto [leftmost, rightmost] = std::minmax({at[0].u, at[1].u, at[2].u});
-        const auto [lowest, highest] = std::minmax({at[0].v, at[1].v, at[2].v});
-        return {std::clamp((w[0] * at[0].u + w[1] * at[1].u + w[2] * at[2].u) * scale, leftmost, rightmost),
-                std::clamp((w[0] * at[0].v + w[1] * at[1].v + w[2] * at[2].v) * scale, lowest, highest)};
+        const auto [leftmost, rightmost] =
+            std::minmax({coordinates[0].u, coordinates[1].u, coordinates[2].u});
+        const auto [lowest, highest] = std::minmax({coordinates[0].v, coordinates[1].v, coordinates[2].v});
+        return {
+            std::clamp((w[0] * coordinates[0].u + w[1] * coordinates[1].u + w[2] * coordinates[2].u) * scale,
+                       leftmost, rightmost),
+            std::clamp((w[0] * coordinates[0].v + w[1] * coordinates[1].v + w[2] * coordinates[2].v) * scale,
+                       lowest, highest)};
     }
 };
 
@@ -221,7 +226,8 @@ static VN_Vector alongSurface(const vn_Surface &surface, const Corners &corners)
 {
     const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
                     &p2 = surface.triangle->vertex[2]->position;
-    const __VN_Tcoord &c0 = corners.at[0], &c1 = corners.at[1], &c2 = corners.at[2];
+    const __VN_Tcoord &c0 = corners.coordinates[0], &c1 = corners.coordinates[1],
+                      &c2 = corners.coordinates[2];
     const auto upwards = [](const VN_Vector &a, const VN_Vector &b, float va, float vb) {
         return vb < va ? a - b : b - a;
     };
@@ -239,7 +245,8 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, con
                           Tangents &tangents)
 {
     const TriangleBasis sides(*surface.triangle, &VN_RVertex::camPosition);
-    const __VN_Tcoord &c0 = corners.at[0], &c1 = corners.at[1], &c2 = corners.at[2];
+    const __VN_Tcoord &c0 = corners.coordinates[0], &c1 = corners.coordinates[1],
+                      &c2 = corners.coordinates[2];
     const float ua = c1.u - c0.u, va = c1.v - c0.v, ub = c2.u - c0.u, vb = c2.v - c0.v;
     const float turn = ua * vb - ub * va;
     if (turn == 0)

@@ -109,7 +109,7 @@ static void show(__VN_Dialog *dialog, VN_Camera *camera)
     const __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
     VN_setStateItem(dialog, HIDDEN, node && node->display == VN_SHOW_HIDDEN);
     VN_setStateGhost(dialog, HIDDEN, !node);
-    const int format = std::clamp(camera->pictureFormat, 0, 14);
+    const int format = std::clamp(camera->pictureFormat, 0, int{VN_FORMAT_CUSTOM_SIZE});
     VN_setItemTitle(dialog, FORMAT, VN_fmtName[format]);
     char aspect[32];
     snprintf(aspect, sizeof aspect, "%4.3f", double(VN_fmtAspect[format]));
@@ -158,8 +158,8 @@ static void handle(__VN_Dialog *dialog, VN_Camera *camera, int item)
         saveKey(dialog, camera);
     }
     greyNumbers(dialog);
-    for (const int lens : {DOF_EXPLICIT, DOF_LENS, FROM_LENS, FOCAL_LENGTH, F_STOP, FOCUS_DISTANCE})
-        if (item == lens)
+    for (const int lensItem : {DOF_EXPLICIT, DOF_LENS, FROM_LENS, FOCAL_LENGTH, F_STOP, FOCUS_DISTANCE})
+        if (item == lensItem)
             vn_camLensDisplay(dialog);
 }
 

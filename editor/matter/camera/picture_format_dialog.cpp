@@ -14,10 +14,7 @@
 
 using enum dialogs::picture_format::Item;
 
-namespace
-{
-enum Format : int { WITHOUT_ITEM = 5, OWN_ASPECT = 13, OWN_SIZE };
-}
+static constexpr int WITHOUT_ITEM = 5;
 
 // Returns the item of a format. The format WITHOUT_ITEM has none.
 static constexpr int itemOf(int format)
@@ -37,10 +34,12 @@ void VN_pictureFormatDialog()
         {{CUSTOM_ASPECT, &aspect}, {WIDTH, &width}, {HEIGHT, &height}}};
     int format = camera->pictureFormat;
     const auto aspectOf = [&](int which) {
-        return which == OWN_ASPECT ? aspect : which == OWN_SIZE ? width / height : VN_fmtAspect[which];
+        return which == VN_FORMAT_CUSTOM_ASPECT ? aspect
+               : which == VN_FORMAT_CUSTOM_SIZE ? width / height
+                                                : VN_fmtAspect[which];
     };
     const auto show = [&] {
-        for (int i = 0; i <= OWN_SIZE; ++i)
+        for (int i = 0; i <= VN_FORMAT_CUSTOM_SIZE; ++i)
             if (i != WITHOUT_ITEM)
                 VN_setStateItem(dialog, itemOf(i), i == format);
         char text[32];
@@ -60,7 +59,7 @@ void VN_pictureFormatDialog()
         for (float *size : {&aspect, &width, &height}) // the picture needs a size above 0
             if (!(*size > 0))
                 *size = 1;
-        if (item >= itemOf(0) && item <= itemOf(OWN_SIZE) && item != itemOf(WITHOUT_ITEM))
+        if (item >= itemOf(0) && item <= itemOf(VN_FORMAT_CUSTOM_SIZE) && item != itemOf(WITHOUT_ITEM))
             format = item - itemOf(0);
         show();
     }
@@ -69,10 +68,10 @@ void VN_pictureFormatDialog()
         return;
 
     camera->pictureFormat = format;
-    camera->customAspect = VN_fmtAspect[OWN_ASPECT] = aspect;
+    camera->customAspect = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT] = aspect;
     camera->customWidth = width;
     camera->customHeight = height;
-    VN_fmtAspect[OWN_SIZE] = width / height;
+    VN_fmtAspect[VN_FORMAT_CUSTOM_SIZE] = width / height;
     VN_changeCameraAspect(camera, format);
     VN_validRenControlAutoY(&VN_defaultControl, VN_defaultControl.resautoy);
 }

@@ -57,7 +57,7 @@ static VN_RGBA surroundingColour(const VN_Vector &point, const VN_Vector &direct
         return sky();
     constexpr float lineWidth = 0.19866933f, linesPerUnit = 1.5389282545f;
     const VN_Vector wall = point + direction * ((wallZ - point.z) / direction.z);
-    const auto isLine = [](float at) { return fabsf(sinf(linesPerUnit * at)) <= lineWidth; };
+    const auto isLine = [](float coordinate) { return fabsf(sinf(linesPerUnit * coordinate)) <= lineWidth; };
     return isLine(wall.x) || isLine(wall.y) ? dialogColour(VN_rgbDialBackR, VN_rgbDialBackG, VN_rgbDialBackB)
                                             : dialogColour(VN_rgbDialGrayR, VN_rgbDialGrayG, VN_rgbDialGrayB);
 }
@@ -124,12 +124,12 @@ static VN_RGBA colourBehind(const __VN_Material &material, const VN_Vector &poin
 static VN_RGBA shade(const __VN_Material &material, const VN_Vector &point, const VN_Vector &direction,
                      const VN_Vector &normal)
 {
-    constexpr float least = 0.01f;
+    constexpr float leastVisible = 0.01f;
     VN_RGBA colour = litColour(material, point, direction, normal);
     const float mirror = material.work.reflect, clear = 1 - material.work.opacity;
-    if (mirror > least)
+    if (mirror > leastVisible)
         colour = mix(colour, sky(), std::min(mirror, 1.0f));
-    if (clear > least)
+    if (clear > leastVisible)
         colour = mix(colour, colourBehind(material, point, direction, normal), std::min(clear, 1.0f));
     return colour;
 }
@@ -222,8 +222,8 @@ vn_BallPicture vn_sliceOfTexture(const __VN_Texture3D &texture, char axis, int s
 static VN_RGBAI texel(uint32_t pixel)
 {
     const float r = float(pixel & 0xff), g = float(pixel >> 8 & 0xff), b = float(pixel >> 16 & 0xff);
-    const auto [least, most] = std::minmax({r, g, b});
-    return {r, g, b, float(pixel >> 24), (least + most) / 2};
+    const auto [darkest, brightest] = std::minmax({r, g, b});
+    return {r, g, b, float(pixel >> 24), (darkest + brightest) / 2};
 }
 
 vn_BallPicture vn_ballOfTexture(const __VN_Material &material, const __VN_LclMap &texture, int width,

@@ -60,13 +60,13 @@ class Texture2DEditor
   private:
     void edit(__VN_LclMap *texture);
     void step(int direction);
-    __VN_LclMap *beside(int direction) const;
+    __VN_LclMap *neighbour(int direction) const;
     void remove();
     bool apply(); // false: refused, and the dialog stays open
     __VN_LclMap *append(__VN_LclMap *from);
     void drop(__VN_LclMap *texture);
     void accept();
-    void takeBack();
+    void undoChanges();
     void renderPreview();
 
     __VN_Dialog *dialog;
@@ -82,7 +82,7 @@ class Texture2DEditor
 // ---- Copy settings to textures
 
 // Copies all settings except the shader.
-static void giveSettings(__VN_LclMap *from, __VN_LclMap *to)
+static void copySettings(__VN_LclMap *from, __VN_LclMap *to)
 {
     VN_global2dMapRemove(&to->mapEntry);
     from->glTexId = to->glTexId;
@@ -101,9 +101,9 @@ static void nameElement(__VN_LclMap *texture, const char *name)
         vn_edNameElement(vn_elementOf(texture), chapters::textures2D, std::string(name).c_str());
 }
 
-static void giveSettingsAndShader(__VN_LclMap *from, __VN_LclMap *to)
+static void applySettings(__VN_LclMap *from, __VN_LclMap *to)
 {
-    giveSettings(from, to);
+    copySettings(from, to);
     vn_udfHandOver(to, chapters::textures2D, &to->shader, &from->shader);
     VN_texture2DSetDirty(to);
 }
@@ -185,7 +185,7 @@ bool Texture2DEditor::apply()
     }
     __VN_Elem *elem = vn_elementOf(edited);
     const std::string former = edited && edited->name ? edited->name : "";
-    if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_TEXTURES2D) || !page.takeNames())
+    if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_TEXTURES2D) || !page.storeNames())
         return false;
 
     __VN_LclMap *work = page.texture();
@@ -196,7 +196,7 @@ bool Texture2DEditor::apply()
             formers[edited] = VN_textureCopy(edited);
             VN_strSet(&formers[edited]->name, former.c_str());
         }
-        giveSettingsAndShader(work, edited);
+        applySettings(work, edited);
     } else if (__VN_LclMap *made = append(work)) {
         if (owner.model)
             nameElement(made, work->name);
@@ -220,13 +220,13 @@ void Texture2DEditor::accept()
     formerCurrent = edited;
 }
 
-void Texture2DEditor::takeBack()
+void Texture2DEditor::undoChanges()
 {
     for (const bool isAgain : {false, true}) // another one may still have the former name
         for (auto &[texture, former] : formers) {
             nameElement(texture, former->name);
             if (isAgain)
-                giveSettingsAndShader(former, texture);
+                applySettings(former, texture);
         }
     for (__VN_LclMap *texture : added)
         drop(texture);
@@ -245,7 +245,7 @@ void Texture2DEditor::step(int direction)
                      VN_systemWarning("This is a new texture.", "Press OK to accept it.", "") && !apply())
         return;
 
-    __VN_LclMap *next = beside(direction);
+    __VN_LclMap *next = neighbour(direction);
     edit(next);
     if (next)
         *owner.current = next;
@@ -253,7 +253,7 @@ void Texture2DEditor::step(int direction)
 }
 
 // Returns the previous or next texture. Null is the place for a new texture, after the last one.
-__VN_LclMap *Texture2DEditor::beside(int direction) const
+__VN_LclMap *Texture2DEditor::neighbour(int direction) const
 {
     std::vector<__VN_LclMap *> textures;
     for (__VN_LclMap *texture = *owner.first; texture; texture = texture->next)
@@ -270,7 +270,7 @@ void Texture2DEditor::remove()
         displayStatusWarning(" New texture is not assigned to the current material.");
         return;
     }
-    __VN_LclMap *next = beside(1);
+    __VN_LclMap *next = neighbour(1);
     removed.push_back(edited);
     edit(next);
     VN_displayStatus(next ? " Next texture." : " New texture.");
@@ -289,7 +289,7 @@ void Texture2DEditor::renderPreview()
     for (__VN_LclMap *texture : removed)
         blendings.push_back(std::exchange(texture->blending, 0.0f));
     if (edited) {
-        giveSettings(work, edited);
+        copySettings(work, edited);
         edited->shader = work->shader;
     }
 
@@ -297,7 +297,7 @@ void Texture2DEditor::renderPreview()
                      vn_modelCurrentMaterial(owner.model), shown, nullptr});
 
     if (edited) {
-        giveSettings(former, edited);
+        copySettings(former, edited);
         edited->shader = shader;
         VN_txt2dDispose(nullptr, &former);
     } else if (shown) {
@@ -317,7 +317,7 @@ bool Texture2DEditor::run()
     for (;;) {
         const int item = vn_dialogGetItem(dialog);
         if (item == CANCEL) {
-            takeBack();
+            undoChanges();
             return isKeyed;
         }
         // At the place for a new texture, OK can also mean that nothing more is added.

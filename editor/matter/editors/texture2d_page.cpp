@@ -150,7 +150,7 @@ int vn_Texture2DPage::changed(__VN_Dialog *)
 void vn_Texture2DPage::load(__VN_LclMap *texture)
 {
     source = texture;
-    if (__VN_Model *shown = model ? nullptr : surfaceWith(texture)) // settings from elsewhere have none
+    if (__VN_Model *shown = model ? nullptr : surfaceWith(texture)) // settings from a file have no models
         surface = shown;
     follower.showAnimation(texture, VN_SOURCE_TEXTURE2D);
     __VN_LclMap *copy = texture ? VN_textureCopy(texture) : VN_textureAllocate();
@@ -275,7 +275,7 @@ void vn_Texture2DPage::showCrop(bool isDrawn)
 }
 
 // Loads the picture into the view, or a replacement if it can't be read. Returns true for the picture itself.
-bool vn_Texture2DPage::takePicture(bool again)
+bool vn_Texture2DPage::loadPicture(bool again)
 {
     enum : int { NOTHING, FOUND };
     if (!hasPicture() || !vn_itemIsOn(dialog, SHOWS_PICTURE)) {
@@ -301,7 +301,7 @@ bool vn_Texture2DPage::takePicture(bool again)
 
 void vn_Texture2DPage::showPicture(bool again)
 {
-    isFound = takePicture(again);
+    isFound = loadPicture(again);
     if (isFound) {
         if (!view->picture->alpha && work->masking == ALPHA)
             work->masking = NO_MASK;
@@ -363,7 +363,7 @@ void vn_Texture2DPage::store()
         bindCrop(true);
 }
 
-bool vn_Texture2DPage::takeNames()
+bool vn_Texture2DPage::storeNames()
 {
     VN_strSet(&work->name, vn_typedText(dialog, NAME).c_str());
     if (VN_udfUiChangeName(dialog, &shader, 1))
@@ -486,9 +486,9 @@ bool vn_Texture2DPage::handle(int item)
 {
     const int method = work->method, anim = work->anim;
     VN_customPreviewArgs.texture2D = *work; // needed for the parameters of a shader
-    const int isShaders = VN_udfUiHandleAction(dialog, &shader, 1, item);
+    const int belongsToShader = VN_udfUiHandleAction(dialog, &shader, 1, item);
     VN_customPreviewArgs.texture2D = {};
-    if (isShaders)
+    if (belongsToShader)
         return true;
     store();
     const std::string picture = vn_typedText(dialog, PICTURE);

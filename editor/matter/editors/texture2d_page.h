@@ -25,7 +25,7 @@ class vn_Texture2DPage
     void load(__VN_LclMap *texture); // makes a copy; null: of a new texture
     __VN_LclMap *texture() const { return work; }
     bool hasPicture() const; // false: no name is set
-    bool takeNames();        // false: the name of the shader was refused
+    bool storeNames();       // false: the name of the shader was refused
     void store();
     void draw();
     bool handle(int item); // false: the item doesn't belong to the page
@@ -37,7 +37,7 @@ class vn_Texture2DPage
     void show();
     void grey();
     void showPicture(bool again);
-    bool takePicture(bool again);
+    bool loadPicture(bool again);
     void showCrop(bool isDrawn); // isDrawn false: the picture isn't on the screen yet
     void bindCrop(bool isDrawn);
     void showShader();

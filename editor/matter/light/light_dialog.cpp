@@ -106,7 +106,7 @@ static void grey(__VN_Dialog *dialog, const light &lig, bool isNew)
                hasMap = isFiltered || lig.shadowType == VN_SHADOW_MAP;
     const struct {
         int first, last;
-        bool counts;
+        bool isUsable;
     } groups[] = {{PREFIX, PREFIX, !isNew},
                   {INFINITE, SUN, isNew},
                   {SUN_POSITION, SUN_POSITION, lig.type == VN_LIGHT_SUN},
@@ -121,8 +121,8 @@ static void grey(__VN_Dialog *dialog, const light &lig, bool isNew)
                   {PENUMBRA_LABEL, PENUMBRA_SLIDER, isFiltered},
                   {RESOLUTION_LABEL, RESOLUTION, hasMap},
                   {FILTER_LABEL, FILTER_STEP, isFiltered}};
-    for (const auto &[first, last, counts] : groups)
-        greyRange(dialog, first, last, !counts);
+    for (const auto &[first, last, isUsable] : groups)
+        greyRange(dialog, first, last, !isUsable);
 }
 
 // Corrects settings that depend on the chosen or typed ones.
@@ -374,8 +374,8 @@ void VN_createLightDialog()
 
 void VN_editLightDialog(__VN_GrafNode *node)
 {
-    const auto isLight = [](const __VN_GrafNode *one) {
-        return one && vn_kindOfNode(one->type) == VN_CHAP_LIGHTS;
+    const auto isLight = [](const __VN_GrafNode *candidate) {
+        return candidate && vn_kindOfNode(candidate->type) == VN_CHAP_LIGHTS;
     };
     if (!isLight(node))
         node = vn_selectedLast(VN_CHAP_LIGHTS);

@@ -59,12 +59,12 @@ static void showLocation(__VN_Dialog *dialog, const vn_Location &location)
 static void correctNumber(__VN_Dialog *dialog, int item)
 {
     static constexpr struct {
-        int item, least, most;
+        int item, min, max;
     } limits[] = {{HOUR, 0, 23}, {MINUTE, 0, 59}, {DAY, 0, 31}, {MONTH, 1, 12}, {YEAR, 1970, 9999}};
     for (const auto &limit : limits)
         if (limit.item == item) {
             const float typed = VN_getTexedFloat(dialog, item);
-            const int value = int(std::clamp(typed, float(limit.least), float(limit.most)));
+            const int value = int(std::clamp(typed, float(limit.min), float(limit.max)));
             if (float(value) != typed)
                 showNumber(dialog, item, value);
         }
@@ -97,18 +97,19 @@ static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
 static int64_t typedTime(__VN_Dialog *dialog, int64_t former)
 {
     const time_t seconds = former;
-    tm kept = {};
-    localtime_r(&seconds, &kept);
+    tm formerDate = {};
+    localtime_r(&seconds, &formerDate);
     tm date = {};
-    date.tm_sec = kept.tm_sec;
+    date.tm_sec = formerDate.tm_sec;
     date.tm_min = VN_getTexedLong(dialog, MINUTE);
     date.tm_hour = VN_getTexedLong(dialog, HOUR);
     date.tm_mday = VN_getTexedLong(dialog, DAY);
     date.tm_mon = VN_getTexedLong(dialog, MONTH) - 1;
     date.tm_year = VN_getTexedLong(dialog, YEAR) - 1900;
     date.tm_isdst = -1;
-    if (date.tm_min == kept.tm_min && date.tm_hour == kept.tm_hour && date.tm_mday == kept.tm_mday &&
-        date.tm_mon == kept.tm_mon && date.tm_year == kept.tm_year)
+    if (date.tm_min == formerDate.tm_min && date.tm_hour == formerDate.tm_hour &&
+        date.tm_mday == formerDate.tm_mday && date.tm_mon == formerDate.tm_mon &&
+        date.tm_year == formerDate.tm_year)
         return former;
     return mktime(&date);
 }

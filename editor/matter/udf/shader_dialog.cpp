@@ -103,7 +103,7 @@ static void removeFrom(const VN_UdfUiControls &slot)
 }
 
 // Renames the instance of a slot, or removes it if the name was cleared.
-static void takeName(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
+static void storeName(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
 {
     const std::string name = vn_typedText(dialog, slot.nameItem);
     __VN_UDF *instance = *slot.udfSlot;
@@ -147,14 +147,14 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
     }
 
     const VN_UdfUiControls *current = currentSlot(dialog, controls, count);
-    bool handled = true, withNames = false;
+    bool isHandled = true, withNames = false;
     if (const VN_UdfUiControls *switched = slotOf(controls, count, &VN_UdfUiControls::activeItem, item)) {
         withNames = !*switched->udfSlot;
         toggle(dialog, *switched);
-        VN_setTexedCursorPos(dialog, switched->nameItem,
-                             /*position=*/-1); // the shared buttons now apply to this slot
+        // Makes the shared buttons apply to this slot.
+        VN_setTexedCursorPos(dialog, switched->nameItem, /*position=*/-1);
     } else if (const VN_UdfUiControls *named = slotOf(controls, count, &VN_UdfUiControls::nameItem, item)) {
-        takeName(dialog, *named);
+        storeName(dialog, *named);
     } else if (current && item == current->selectItem) {
         choose(*current);
         withNames = true;
@@ -165,13 +165,13 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
         removeFrom(*current);
         withNames = true;
     } else {
-        handled = false;
+        isHandled = false;
         if (current)
-            takeName(dialog, *current);
+            storeName(dialog, *current);
     }
 
     showSlots(dialog, controls, count, currentSlot(dialog, controls, count), withNames);
-    return handled;
+    return isHandled;
 }
 
 // --- Names when the dialog is accepted

@@ -95,15 +95,15 @@ bool apply(const Effect &effect, const std::string &from, const std::string &to)
         vn_pictureMirror(&picture);
     if (effect.isUpsideDown)
         VN_pictureFlipY(&picture);
-    bool done = (effect.scaling == NO_SCALE || scale(effect, &picture) ||
-                 refuse("The picture can't have that size")) &&
-                vn_pictureTurn(&picture, effect.quarters);
-    if (done)
-        done = (VN_pictureWrite(to.c_str(), &picture, "Produced by VANTOR's effect") &&
-                (!isRender || vn_markRendered(vn_foreignPath(to, "pic").c_str()))) ||
-               refuse("Unable to write output file");
+    bool isDone = (effect.scaling == NO_SCALE || scale(effect, &picture) ||
+                   refuse("The picture can't have that size")) &&
+                  vn_pictureTurn(&picture, effect.quarters);
+    if (isDone)
+        isDone = (VN_pictureWrite(to.c_str(), &picture, "Produced by VANTOR's effect") &&
+                  (!isRender || vn_markRendered(vn_foreignPath(to, "pic").c_str()))) ||
+                 refuse("Unable to write output file");
     VN_pictureDispose(&picture);
-    return done;
+    return isDone;
 }
 
 class EffectDialog
@@ -219,7 +219,7 @@ class EffectDialog
             VN_setStateItem(dialog, item, !isOn(item));
             return showUsable();
         case APPLY:
-            return carryOut();
+            return applyEffect();
         default:
             if (item >= FIRST_TURN && item < FIRST_TURN + 4)
                 choose({FIRST_TURN, FIRST_TURN + 1, FIRST_TURN + 2, FIRST_TURN + 3}, item);
@@ -243,7 +243,7 @@ class EffectDialog
         return effect;
     }
 
-    void carryOut()
+    void applyEffect()
     {
         const std::string name = vn_typedText(dialog, NEW_NAME);
         if (selected.empty() || name.empty())
@@ -253,9 +253,9 @@ class EffectDialog
         if (!vn_mayReplace({vn_foreignPath(path, "pic")}))
             return;
         vn_statusWork("Changing the picture, please wait...");
-        const bool done = apply(read(), selected, path);
+        const bool isDone = apply(read(), selected, path);
         list();
-        if (!done)
+        if (!isDone)
             return;
         VN_displayStatus("Done");
         if (isOn(SHOW)) {

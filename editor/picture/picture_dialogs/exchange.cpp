@@ -179,17 +179,18 @@ static void convertAll(const Format &format, const std::string &title, const cha
                        const std::function<bool(Job *job)> &convert)
 {
     VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
-    int done = 0, failed = 0;
+    int nbDone = 0, nbFailed = 0;
     bool isEnded = false; // finished files are kept
     for (Job &job : askForJobs(format, title, suffix)) {
-        if ((isEnded = done + failed > 0 && vn_wasPressed(gl::ESCKEY)))
+        isEnded = nbDone + nbFailed > 0 && vn_wasPressed(gl::ESCKEY);
+        if (isEnded)
             break;
         vn_statusWork((title + " of " + VN_shortName(job.from.c_str()) + "... Escape ends it.").c_str());
-        ++(convert(&job) ? done : failed);
+        ++(convert(&job) ? nbDone : nbFailed);
     }
-    if (isEnded || (done && !failed)) // otherwise the last error stays visible
+    if (isEnded || (nbDone && !nbFailed)) // otherwise the last error stays visible
         vn_printMessage(VN_SEVERITY_STATUS,
-                        isEnded ? "Ended after %d conversion(s)." : "Done %d conversion(s).", done);
+                        isEnded ? "Ended after %d conversion(s)." : "Done %d conversion(s).", nbDone);
 }
 
 static void import(const Format &format)
@@ -200,9 +201,9 @@ static void import(const Format &format)
                 report(format.failure, job->from, VN_SEVERITY_ERROR);
             return false;
         }
-        const int written = VN_pictureWrite(job->to.c_str(), &job->picture, job->comment.c_str());
+        const int isWritten = VN_pictureWrite(job->to.c_str(), &job->picture, job->comment.c_str());
         VN_pictureDispose(&job->picture);
-        return written != 0;
+        return isWritten != 0;
     });
 }
 
@@ -445,14 +446,14 @@ void vn_dialogPictureExportRaw()
 }
 void vn_dialogPictureExportRgb(int alpha)
 {
-    exportTo(
-        "RGB", alpha ? "rgba" : "rgb", "Cannot write RGB file: %s\n",
-        alpha
-            ? [](Job *
-                     job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, /*withAlpha=*/1) == 1; }
-            : [](Job *job) {
-                  return VN_pictureWriteRgb(job->to.c_str(), &job->picture, /*withAlpha=*/0) == 1;
-              });
+    const auto withAlpha = [](Job *job) {
+        return VN_pictureWriteRgb(job->to.c_str(), &job->picture, /*withAlpha=*/1) == 1;
+    };
+    const auto withoutAlpha = [](Job *job) {
+        return VN_pictureWriteRgb(job->to.c_str(), &job->picture, /*withAlpha=*/0) == 1;
+    };
+    exportTo("RGB", alpha ? "rgba" : "rgb", "Cannot write RGB file: %s\n",
+             alpha ? +withAlpha : +withoutAlpha);
 }
 void vn_dialogPictureExportSgi()
 {

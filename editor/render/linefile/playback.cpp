@@ -39,7 +39,7 @@ void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 k
                           int source)
 {
     const int width = area.x1 - area.x0 + 1, height = area.y1 - area.y0 + 1;
-    *picture = {int16_t(width), int16_t(height), 1, 3, 0, nullptr, nullptr, nullptr, nullptr};
+    *picture = {int16_t(width), int16_t(height), 1, VN_FIELD_BOTH, 0, nullptr, nullptr, nullptr, nullptr};
     std::vector<uint32_t> pixels(size_t(width) * size_t(height));
     gl::readsource(source);
     if (gl::lrectread(area.x0, area.y0, area.x1, area.y1, pixels.data()) < int(pixels.size()))
@@ -113,8 +113,8 @@ class LinePlayer
         aspect = (bounds.xmax - bounds.xmin) / (bounds.ymax - bounds.ymin);
         if (!(aspect > 0 && isfinite(aspect)))
             return refuse("The line file bounds nothing!\n");
-        constexpr int LONGEST = 16384; // side of a canvas
-        if (savesPictures() && float(options.width) * std::max(1.0f, 1 / aspect) > LONGEST)
+        constexpr int MAX_SIDE = 16384; // side of a canvas
+        if (savesPictures() && float(options.width) * std::max(1.0f, 1 / aspect) > MAX_SIDE)
             return refuse("The picture would have more than 16384 pixels a side!\n");
 
         if (!isOneFile()) { // a single file has no frames, so the play box keeps the scene's
@@ -398,17 +398,17 @@ class LinePlayer
     {
         constexpr int perFrame = 6;
         const int count = int(frames.size());
-        int noted = gl::getvaluator(gl::MOUSEX);
+        int lastX = gl::getvaluator(gl::MOUSEX);
         for (Buttons down = readButtons(); down.middle && down.count() == 1 && gl::inputPossible();
              down = readButtons()) {
-            const int x = gl::getvaluator(gl::MOUSEX), steps = (x - noted) / perFrame;
+            const int x = gl::getvaluator(gl::MOUSEX), steps = (x - lastX) / perFrame;
             if (steps != 0) {
-                noted = x;
+                lastX = x;
                 show(((shown + steps) % count + count) % count, steps);
             }
             if (x <= 0 || x >= VN_xmaxscreen) {
-                noted = x <= 0 ? VN_xmaxscreen - 1 : 1;
-                gl::setvaluator(gl::MOUSEX, noted, 0, VN_xmaxscreen);
+                lastX = x <= 0 ? VN_xmaxscreen - 1 : 1;
+                gl::setvaluator(gl::MOUSEX, lastX, 0, VN_xmaxscreen);
             }
         }
         gl::qreset();

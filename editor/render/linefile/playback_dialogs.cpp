@@ -78,7 +78,7 @@ class PlaybackDialog
         int item;
         while ((item = VN_dialogGetEvent(dialog)) != CANCEL && item != items.play)
             if (item > 0)
-                hit(item);
+                handle(item);
         if (item == items.play)
             read(options);
         VN_dialogClose(dialog);
@@ -95,7 +95,7 @@ class PlaybackDialog
     }
 
     // Timed playback can skip frames, so it excludes saving them.
-    void hit(int item)
+    void handle(int item)
     {
         const int switches[] = {items.timed, items.save, items.alpha, items.loop, items.smooth};
         if (std::find(std::begin(switches), std::end(switches), item) == std::end(switches))
@@ -109,15 +109,15 @@ class PlaybackDialog
 
     void showUsable() const
     {
-        const auto use = [this](std::initializer_list<int> which, bool usable) {
-            for (const int item : which)
+        const auto setUsable = [this](std::initializer_list<int> group, bool usable) {
+            for (const int item : group)
                 if (item)
                     VN_setStateGhost(dialog, item, !usable);
         };
-        use({items.fpsLabel, items.fps}, isOn(items.timed));
-        use({items.pictureLabel, items.picture, items.alpha}, isOn(items.save));
-        use({items.alphaLabel, items.alphaValue}, isOn(items.save) && isOn(items.alpha));
-        use({items.loop}, !isOn(items.timed));
+        setUsable({items.fpsLabel, items.fps}, isOn(items.timed));
+        setUsable({items.pictureLabel, items.picture, items.alpha}, isOn(items.save));
+        setUsable({items.alphaLabel, items.alphaValue}, isOn(items.save) && isOn(items.alpha));
+        setUsable({items.loop}, !isOn(items.timed));
     }
 
     float fraction(int item) const { return std::clamp(VN_getTexedFloat(dialog, item), 0.0f, 1.0f); }
@@ -135,9 +135,8 @@ class PlaybackDialog
         options->fps = options->isTimed ? std::max(VN_getTexedFloat(dialog, items.fps), 0.0f) : 0;
         options->isLoop = isOn(items.loop);
         options->isSmooth = isOn(items.smooth);
-        if (isOn(items.save)) {
+        if (isOn(items.save))
             options->pictures = vn_typedText(dialog, items.picture);
-        }
         if (isOn(items.save) && isOn(items.alpha))
             options->alpha = fraction(items.alphaValue);
         for (int i = 0; i < 3; ++i) {

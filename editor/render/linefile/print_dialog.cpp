@@ -24,10 +24,10 @@
 // Returns this word of each line, if it can be the name of a printer.
 static std::vector<std::string> namesIn(const std::string &answer, int word)
 {
-    constexpr size_t most = 20;
+    constexpr size_t maxNames = 20;
     std::vector<std::string> names;
     std::istringstream lines(answer);
-    for (std::string line; names.size() < most && std::getline(lines, line);) {
+    for (std::string line; names.size() < maxNames && std::getline(lines, line);) {
         std::istringstream words(line);
         std::string name;
         for (int i = 0; i <= word && words; ++i)
@@ -98,7 +98,7 @@ class PrintDialog
         VN_dialogDraw(dialog);
         int item;
         while ((item = VN_dialogGetEvent(dialog)) != PRINT && item != CANCEL)
-            hit(item);
+            handle(item);
         if (item == PRINT)
             read(job);
         return item == PRINT;
@@ -112,7 +112,7 @@ class PrintDialog
         return state != 0;
     }
 
-    void hit(int item)
+    void handle(int item)
     {
         static constexpr int switches[] = {MIRROR_Y, MIRROR_X, LANDSCAPE, SHOW_FRAME, SHOW_NAME, BOX};
         if (item == CHOOSE_FILE) {

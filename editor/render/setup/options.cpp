@@ -78,9 +78,9 @@ int vn_antialiasDialog(int32_t *active)
         {SAMPLING, &control.sampling},
         {LEVEL, &control.maxlevel},
         {THRESHOLD, &control.divthres}};
-    const bool accepted = vn_runRecordDialog(DIALOG, fields, greyMethods);
+    const bool isAccepted = vn_runRecordDialog(DIALOG, fields, greyMethods);
     control.sampling = std::clamp<int16_t>(control.sampling, 2, 5);
-    return accepted;
+    return isAccepted;
 }
 
 int vn_ditherDialog()
@@ -100,10 +100,10 @@ int vn_blurDialog()
     using enum dialogs::motion_blur::Item;
     const vn_RecordField fields[] = {
         {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
-    const bool accepted = vn_runRecordDialog(DIALOG, fields);
-    if (accepted) // the least motion is 1 or more, as for hosts
+    const bool isAccepted = vn_runRecordDialog(DIALOG, fields);
+    if (isAccepted) // the least motion is 1 or more, as for hosts
         VN_validRenControlRawMinMove(&control, control.rwminmov);
-    return accepted;
+    return isAccepted;
 }
 
 int vn_fieldsDialog()
@@ -123,9 +123,9 @@ int vn_renderSwitchesDialog()
                                      {REFLECTIONS, &control.doreflct},
                                      {REFRACTIONS, &control.dorefrct},
                                      {SHADOWS, &control.doshadow}};
-    const bool accepted = vn_runRecordDialog(DIALOG, fields);
+    const bool isAccepted = vn_runRecordDialog(DIALOG, fields);
     control.dotxt = control.do2dtxt || control.do3dtxt;
-    return accepted;
+    return isAccepted;
 }
 
 void vn_dialogIncrustation()
@@ -164,7 +164,7 @@ int vn_dialogSubregion(int width, int height)
     static constexpr vn_SubregionItems items = {{LEFT, BOTTOM, RIGHT, TOP},
                                                 {LEFT_PERCENT, BOTTOM_PERCENT, RIGHT_PERCENT, TOP_PERCENT}};
     const VN_RenControl former = control;
-    const bool accepted = vn_runDialog(
+    const bool isAccepted = vn_runDialog(
         DIALOG, [=](__VN_Dialog *dialog) { vn_subregionFieldsShow(dialog, items, width, height); },
         [=](__VN_Dialog *dialog, int item) {
             if (item != vn_dialogTypedItem(dialog)) // otherwise only the cursor has moved
@@ -177,13 +177,13 @@ int vn_dialogSubregion(int width, int height)
         [=](__VN_Dialog *dialog) {
             vn_subregionPctFieldsUpdate(dialog, items, width, height, /*checkOrder=*/1);
         });
-    if (!accepted) {
+    if (!isAccepted) {
         control.lftsfo = former.lftsfo;
         control.rgtsfo = former.rgtsfo;
         control.topsfo = former.topsfo;
         control.botsfo = former.botsfo;
     }
-    return accepted;
+    return isAccepted;
 }
 
 // ---- External ray tracer ----

@@ -21,11 +21,7 @@ int vn_dialogTracerOptions();
 // A library or option in each line; if cancelled, returns `text`
 std::string vn_linkStringEdit(const std::string &text);
 
-enum : int {
-    VN_TRACER_NO_FILTER = 1,
-    VN_TRACER_GAUSS = 2,
-    VN_TRACER_BOX = 4,
-    VN_TRACER_TRIANGLE = 8
-}; // VN_MentalRay::mrfiltt
+// VN_MentalRay::mrfiltt
+enum : int { VN_TRACER_NO_FILTER = 1, VN_TRACER_GAUSS = 2, VN_TRACER_BOX = 4, VN_TRACER_TRIANGLE = 8 };
 
 VN_GraphicProps *vn_glRenderProps(); // look of views that are rendered

@@ -216,20 +216,20 @@ void Setup::showSize(int typed)
         VN_setTexed(dialog, RATIO, "1.000000");
         ratio = 1;
     }
-    constexpr int most = 32766; // limit of picture files, for each side
-    const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, most);
+    constexpr int maxSide = 32766; // limit of picture files, for each side
+    const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, maxSide);
     if (width != VN_getTexedLong(dialog, WIDTH))
         showNumber(dialog, WIDTH, width);
     int height = VN_getTexedLong(dialog, HEIGHT);
     if (const VN_Camera *camera = VN_procData->camera) {
-        const int shape = std::clamp(camera->pictureFormat, 0, 14);
+        const int shape = std::clamp(camera->pictureFormat, 0, int{VN_FORMAT_CUSTOM_SIZE});
         char text[64];
         snprintf(text, sizeof text, "%s (%1.3f)", VN_fmtName[shape], double(VN_fmtAspect[shape]));
         VN_setItemTitle(dialog, CAMERA_FORMAT, text);
         if (typed != HEIGHT && vn_itemIsOn(dialog, AUTOMATIC_HEIGHT))
             height = int(float(width) / VN_fmtAspect[shape] * ratio + 0.5f);
     }
-    height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, most);
+    height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, maxSide);
     if (height != VN_getTexedLong(dialog, HEIGHT))
         showNumber(dialog, HEIGHT, height);
 }
@@ -238,12 +238,12 @@ void Setup::showSize(int typed)
 void Setup::fitFrames(int changed)
 {
     const int first = VN_getTexedLong(dialog, FIRST_FRAME), last = VN_getTexedLong(dialog, LAST_FRAME),
-              most = std::max(VN_frameEnd - VN_frameStart, 1);
+              maxStep = std::max(VN_frameEnd - VN_frameStart, 1);
     if (changed >= STEP) {
-        if (VN_getTexedLong(dialog, STEP) <= most)
+        if (VN_getTexedLong(dialog, STEP) <= maxStep)
             return;
-        showNumber(dialog, STEP, most);
-        VN_statusDisplayMessage(("Value of the step has been changed to " + std::to_string(most)).c_str(),
+        showNumber(dialog, STEP, maxStep);
+        VN_statusDisplayMessage(("Value of the step has been changed to " + std::to_string(maxStep)).c_str(),
                                 VN_SEVERITY_WARNING);
     } else if (first > last) {
         const bool isFirst = changed < LAST_FRAME;
@@ -553,8 +553,8 @@ bool Setup::store()
     VN_strSet(&control.prescrpt, vn_typedText(dialog, PRE_SCRIPT).c_str());
     VN_strSet(&control.pstscrpt, vn_typedText(dialog, POST_SCRIPT).c_str());
 
-    const auto typed = [this](int item, int least) {
-        return int16_t(std::clamp(VN_getTexedLong(dialog, item), least, 32767));
+    const auto typed = [this](int item, int min) {
+        return int16_t(std::clamp(VN_getTexedLong(dialog, item), min, 32767));
     };
     control.resmline = control.yres - 1;
     control.rstrtfrm = typed(FIRST_FRAME, -32768);
@@ -572,9 +572,9 @@ bool Setup::store()
     control.rndsbfrm = int16_t(vn_itemIsOn(dialog, REGION));
     control.rnddwsub = int16_t(vn_itemIsOn(dialog, REGION_FIRST));
     if (!vn_itemIsOn(dialog, CUSTOM))
-        for (int16_t *one : {&control.dotxt, &control.do2dtxt, &control.do3dtxt, &control.doreflct,
-                             &control.dorefrct, &control.doshadow})
-            *one = int16_t(vn_itemIsOn(dialog, ALL_ON));
+        for (int16_t *setting : {&control.dotxt, &control.do2dtxt, &control.do3dtxt, &control.doreflct,
+                                 &control.dorefrct, &control.doshadow})
+            *setting = int16_t(vn_itemIsOn(dialog, ALL_ON));
 
     control.dither = dither;
     control.motnblur = int16_t(blur);

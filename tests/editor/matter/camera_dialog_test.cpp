@@ -84,7 +84,7 @@ TEST_F(CameraDialogTest, BothDialogsTellTheSameAspect)
 {
     camera->pictureFormat = 0;
     while (VN_fmtName[camera->pictureFormat] != std::string("HDTV"))
-        ASSERT_LT(++camera->pictureFormat, 14);
+        ASSERT_LT(++camera->pictureFormat, VN_FORMAT_CUSTOM_SIZE);
     user.dialogs = {{{CANCEL}}, {{int(dialogs::picture_format::CANCEL)}}};
     VN_setCamera(camera);
     VN_pictureFormatDialog();
@@ -96,10 +96,10 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
 {
     VN_MentalRay &tracer = VN_defaultControl.tracer;
     const auto names = [&] {
-        std::string all;
+        std::string result;
         for (int i = 0; i < tracer.mrnlnshd; ++i)
-            all += std::string(i ? " " : "") + VN_udfGetName(tracer.mrlenshd[i]);
-        return all;
+            result += std::string(i ? " " : "") + VN_udfGetName(tracer.mrlenshd[i]);
+        return result;
     };
     for (const char *name : {"fish", "star", "fog"}) {
         __VN_UDF *instance = VN_udfAllocate();
@@ -125,22 +125,22 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
 TEST_F(CameraDialogTest, AFormatOfOnesOwnCountsForAllCameras)
 {
     using enum dialogs::picture_format::Item;
-    const float former = VN_fmtAspect[14];
+    const float former = VN_fmtAspect[VN_FORMAT_CUSTOM_SIZE];
     VN_defaultControl.resautoy = 1;
     VN_defaultControl.xres = 320;
     VN_defaultControl.ratio = 1;
     user.dialogs = {{User::typed(WIDTH, "16"), User::typed(HEIGHT, "9"), {CUSTOM_SIZE}, {OK}}};
     VN_pictureFormatDialog();
-    EXPECT_EQ(camera->pictureFormat, 14);
-    EXPECT_NEAR(VN_fmtAspect[14], 16. / 9, 1e-6);
+    EXPECT_EQ(camera->pictureFormat, VN_FORMAT_CUSTOM_SIZE);
+    EXPECT_NEAR(VN_fmtAspect[VN_FORMAT_CUSTOM_SIZE], 16. / 9, 1e-6);
     EXPECT_EQ(VN_defaultControl.yres, 180);
     user.dialogs = {{{NTSC}, {CANCEL}}};
     VN_pictureFormatDialog();
-    EXPECT_EQ(camera->pictureFormat, 14);
+    EXPECT_EQ(camera->pictureFormat, VN_FORMAT_CUSTOM_SIZE);
     user.dialogs = {{User::typed(WIDTH, "9000"), {OK}}};
     VN_pictureFormatDialog();
     EXPECT_EQ(VN_defaultControl.yres, 1) << "a picture has some line";
-    VN_fmtAspect[14] = former;
+    VN_fmtAspect[VN_FORMAT_CUSTOM_SIZE] = former;
 }
 
 TEST_F(CameraDialogTest, CameraAndInterestAreShownTogether)

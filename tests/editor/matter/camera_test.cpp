@@ -157,7 +157,7 @@ TEST(Camera, APictureFormatFromADamagedFileIsTheCustomOne)
     EXPECT_EQ(0, VN_camAspSet(&camera, 8));
     for (int format : {-1, 15, 1 << 30}) {
         VN_camAspSet(&camera, format);
-        EXPECT_EQ(VN_fmtAspect[13], camera.aspect);
+        EXPECT_EQ(VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT], camera.aspect);
     }
 }
 
@@ -348,11 +348,11 @@ TEST_F(Cameras, LookStraightAtAPolygon)
         EXPECT_NEAR(7, length(sight), 1e-4f);
         VN_Vector centre = {};
         for (int corner = 0; corner < 4; ++corner) {
-            VN_Vector at;
+            VN_Vector point;
             VN_vectorMultiplyMatrix(&mesh->vertices[mesh->polygons[i].nodes[corner].vertex].position,
-                                    model->gmat, &at, 1);
-            EXPECT_NEAR(0, dot(sight, at - camera->interest), 1e-4f) << "polygon " << i;
-            centre += at * 0.25f;
+                                    model->gmat, &point, 1);
+            EXPECT_NEAR(0, dot(sight, point - camera->interest), 1e-4f) << "polygon " << i;
+            centre += point * 0.25f;
         }
         EXPECT_LT(dot(sight, centre - position), 0) << "from outside";
         mesh->polygons[i].flags = 0;

@@ -57,11 +57,11 @@ class Shaders : public CurrentScene
 
     static std::string lines(const VN_Textlist *list)
     {
-        std::string all;
+        std::string result;
         for (int i = 0; i < list->count; ++i)
-            all += std::string(list->entries[i].text) + "|";
+            result += std::string(list->entries[i].text) + "|";
         EXPECT_EQ(nullptr, list->entries[list->count].text);
-        return all;
+        return result;
     }
 };
 

@@ -48,15 +48,15 @@ class Texture2DEditorTest : public SelectedRing
     // Returns names and scales.
     std::string chain() const
     {
-        std::string all;
+        std::string result;
         int count = 0;
         for (__VN_LclMap *texture = gold->texture2D; texture; texture = texture->next, ++count) {
             const __VN_Elem *elem = vn_elementOf(texture);
             EXPECT_STREQ(texture->name, elem ? elem->listNode->name : "no element");
-            all += std::string(texture->name) + " " + std::to_string(texture->uScale).substr(0, 4) + " ";
+            result += std::string(texture->name) + " " + std::to_string(texture->uScale).substr(0, 4) + " ";
         }
         EXPECT_EQ(count, gold->nbTexture2D);
-        return all;
+        return result;
     }
 };
 
@@ -243,7 +243,7 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     EXPECT_EQ(choose("photo.png"), "photo_1") << "the other one may be in use";
 
     uint8_t plane[] = {10, 20, 30, 40};
-    VN_Picture opaque = {2, 2, 1, 3, 0, plane, plane, plane, nullptr};
+    VN_Picture opaque = {2, 2, 1, VN_FIELD_BOTH, 0, plane, plane, plane, nullptr};
     ASSERT_TRUE(VN_pictureWriteTarga((folder + "/plain").c_str(), &opaque, 0));
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(choose(i ? folder + "/plain.tga" : "plain.tga"), "plain");

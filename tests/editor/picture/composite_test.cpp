@@ -126,7 +126,7 @@ TEST_F(Composite, LogosHaveNoBrightRim)
 // transparent, one is missing.
 TEST_F(Composite, CombinesPixelsByMode)
 {
-    const std::string below = "cfkz", its = "kckc", alpha = "znza";
+    const std::string below = "cfkz", above = "kckc", alpha = "znza";
     const struct {
         vn_LayerMode mode;
         float factor;
@@ -137,7 +137,7 @@ TEST_F(Composite, CombinesPixelsByMode)
                  {VN_LAYER_GLOW, 0.5f, "gfoz", "wnwk"},   {VN_LAYER_BRIGHTER, 0, "kfkz", "zkzk"},
                  {VN_LAYER_DIFFERENCE, 0, "idax", "pdpk"}};
     for (const auto &[mode, factor, colours, alphas] : cases) {
-        GreyPicture frame(below, "kkkk"), layer(its, alpha);
+        GreyPicture frame(below, "kkkk"), layer(above, alpha);
         EXPECT_EQ(0, compositePicture(&*frame, &*layer, 0, 0, int16_t(mode), factor));
         EXPECT_EQ(colours, frame.rows()) << mode;
         EXPECT_EQ(alphas, GreyPicture::textOf(*frame, frame->alpha)) << mode;
@@ -147,7 +147,7 @@ TEST_F(Composite, CombinesPixelsByMode)
     compositePicture(&*light, &*dark, 0, 0, VN_LAYER_MIX, 0.1f);
     EXPECT_EQ(108, light->red[0]) << "just below 109, as a tenth is a little more in the factor";
 
-    GreyPicture faded(below), other(its), wide("abcde");
+    GreyPicture faded(below), other(above), wide("abcde");
     fadePicture(&*faded, &*other, 0.5f);
     EXPECT_EQ("gdkn", faded.rows());
     fadePicture(&*faded, &*wide, 0.5f);
@@ -309,21 +309,21 @@ TEST_F(Composite, LaysRenderedFramesOverEachOther)
     job.height = 60;
     job.hasDepths = true;
     job.layers.resize(2);
-    std::string made[2];
+    std::string reds[2];
     for (const size_t first : {0, 1}) {
         job.layers[first].name = path("1");
         job.layers[1 - first].name = path("25");
         ASSERT_TRUE(vn_compositePictures(job));
-        made[first] = redOf("made");
+        reds[first] = redOf("made");
     }
     const std::vector<float> depths[] = {depthsOf("1.Zpic"), depthsOf("25.Zpic")};
     int moved = 0, wrong = 0;
     for (size_t i = 0; i < size; ++i)
         if (depths[0][i] != depths[1][i]) { // with equal depths, the upper one is visible
             ++moved;
-            wrong += made[0][i] != made[1][i];
+            wrong += reds[0][i] != reds[1][i];
         }
     EXPECT_GT(moved, 200);
     EXPECT_EQ(0, wrong);
-    EXPECT_TRUE(made[0] != redOf("1") && made[0] != redOf("25"));
+    EXPECT_TRUE(reds[0] != redOf("1") && reds[0] != redOf("25"));
 }

@@ -83,7 +83,7 @@ class HiddenLines : public RenderedScene
     }
 
     // Returns the pixels whose colour differs from that to the left or above.
-    static std::vector<bool> steps(const VN_Picture &shown)
+    static std::vector<bool> colourEdges(const VN_Picture &shown)
     {
         std::vector<bool> result(size_t(shown.width) * size_t(shown.height));
         for (int y = 1; y < shown.height; ++y)
@@ -101,7 +101,7 @@ class HiddenLines : public RenderedScene
         return result;
     }
 
-    // Checks that near each pixel of the one there is one of the other, within two pixels.
+    // Checks that each of some pixels has one of the others within two pixels of it.
     void expectNear(const std::vector<bool> &some, const std::vector<bool> &others, const char *what) const
     {
         const int width = VN_defaultControl.xres, height = VN_defaultControl.yres, reach = 2;
@@ -135,8 +135,8 @@ class HiddenLines : public RenderedScene
         ASSERT_EQ(0, lintopic(std::size(arguments), arguments));
         VN_Picture lines = {};
         ASSERT_EQ(1, VN_pictureRead(output.c_str(), &lines));
-        expectNear(steps(shaded), drawn(lines), "an edge without a line");
-        expectNear(drawn(lines), steps(shaded), "a line without an edge");
+        expectNear(colourEdges(shaded), drawn(lines), "an edge without a line");
+        expectNear(drawn(lines), colourEdges(shaded), "a line without an edge");
         VN_pictureDispose(&lines);
     }
 
@@ -173,8 +173,8 @@ TEST_F(HiddenLines, HaveNoGapsWhereTheyMeet)
         std::map<std::pair<long, long>, std::pair<int, int>> points; // how often they are drawn, and left out
         draw(allEdges).eachPolyline([&](const VN_Fcoor2D *polyline, int count) {
             for (int i = 0; i < count; ++i) {
-                auto &[drawn, left] = points[{lround(polyline[i].x * 1e4), lround(polyline[i].y * 1e4)}];
-                ++(i < count - 1 ? drawn : left);
+                auto &[drawn, leftOut] = points[{lround(polyline[i].x * 1e4), lround(polyline[i].y * 1e4)}];
+                ++(i < count - 1 ? drawn : leftOut);
             }
         });
         int gaps = 0;
@@ -190,11 +190,11 @@ TEST_F(HiddenLines, AreDrawnOnceWhereABoxStandsOnAFloor)
 {
     camera.position = {0, 6, 8};
     addBox("box", {2, 0.5f, 0}, {0.5f, 0.5f, 0.5f}, {0, 0.4f, 0});
-    const double ofBox = totalLength(draw());
+    const double boxLength = totalLength(draw());
     addSurface("floor", nullptr,
                {{-40, 0, 7}, {2, 0, 7}, {40, 0, 7}, {40, 0, -40}, {2, 0, -40}, {-40, 0, -40}},
                {{0, 1, 4, 5}, {1, 2, 3, 4}});
-    EXPECT_NEAR(ofBox, totalLength(draw()), 1e-4);
+    EXPECT_NEAR(boxLength, totalLength(draw()), 1e-4);
 }
 
 TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
@@ -387,9 +387,9 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
             for (int k = 0; k < rows; ++k) {
                 const double turn = 2 * M_PI * (i / 2) / (columns / 2);
                 points.push_back({float(1.5 * cos(turn)), k / 2 * 2 - 1.0f, float(-1.5 * sin(turn))});
-                const int at = i * rows + k, next = (i + 1) % columns * rows + k;
+                const int here = i * rows + k, next = (i + 1) % columns * rows + k;
                 if (k + 1 < rows)
-                    polygons.push_back({at, next, next + 1, at + 1});
+                    polygons.push_back({here, next, next + 1, here + 1});
             }
         addSurface("tube", paint("red", 1, 0, 0), points, polygons);
     }
@@ -404,8 +404,8 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
             const auto x = float(1.5 * cos(turn)), z = float(-1.5 * sin(turn));
             points.insert(points.end(), {{x, -1, z}, {x, 1, z}, {x, 1, z}});
             for (const int row : {0, 1}) {
-                const int at = 3 * i + row, next = 3 * ((i + 1) % columns) + row;
-                polygons.push_back({at, next, next + 1, at + 1});
+                const int here = 3 * i + row, next = 3 * ((i + 1) % columns) + row;
+                polygons.push_back({here, next, next + 1, here + 1});
             }
             polygons[0].push_back(3 * i + 2);
         }

@@ -245,10 +245,10 @@ TEST_F(LinePlayback, DialogTellsWhatAFileHolds)
     dialogUser.dialogs = {choose(path("shot.2")), {{EXIT}}};
     EXPECT_EQ(1, vn_dialogLinInfo());
     std::map<int, std::string> shown = dialogUser.seen.back();
-    EXPECT_TRUE(path("shot.2").ends_with(shown[8])) << shown[8];
+    EXPECT_TRUE(path("shot.2").ends_with(shown[NAME])) << shown[NAME];
     const char *const expected[] = {"No comment...", "3.7", "2", "1", "floating point   32 bit   Monochrome"};
     for (int i = 0; i < 5; ++i)
-        EXPECT_EQ(expected[i], shown[9 + i]);
+        EXPECT_EQ(expected[i], shown[COMMENT + i]);
     dialogUser.dialogs = {choose("/nowhere/shot")};
     EXPECT_EQ(0, vn_dialogLinInfo());
 }

@@ -30,18 +30,18 @@ class RenderWindow : public RenderedScene
         unsetenv("DISPLAY");
         gl::resetAll();
         VN_standaloneRenderer = 0;
-        former = VN_pauseFactor;
+        formerPause = VN_pauseFactor;
         VN_pauseFactor = 0;
     }
     void TearDown() override
     {
         gl::resetAll();
-        VN_pauseFactor = former;
+        VN_pauseFactor = formerPause;
         VN_mdlPers = nullptr;
         RenderedScene::TearDown();
     }
 
-    float former = 1;
+    float formerPause = 1;
 };
 
 TEST_F(RenderWindow, PutsThePictureInTheMiddle)

@@ -137,7 +137,6 @@ TEST_F(RenderSetup, PicturesNeedAFolder)
 
 TEST_F(RenderSetup, PicturesNeedAName)
 {
-    using enum dialogs::render_setup::Item;
     control.outtofil = 1;
     for (const std::string &name : {std::string(), folder + "/"}) {
         run({{User::typed(OUTPUT, name), User::typed(WIDTH, "65"), {OK}, {CANCEL}}});

@@ -96,8 +96,8 @@ class ShaderBall : public RenderedScene
         RenderedScene::TearDown();
     }
 
-    // Waits until the last block is drawn.
-    static uint32_t middle()
+    // Waits until the last block is drawn, and returns the colour in the middle.
+    static uint32_t middleColour()
     {
         uint32_t colour = 0;
         for (int i = 0; i < 10000 && (colour & 0xff00) < 0xf000; ++i) {
@@ -118,7 +118,7 @@ TEST_F(ShaderBall, IsRenderedWhenParametersChange)
     EXPECT_EQ(0, VN_shdbUIActive());
     VN_shdbCtrlParmsChanged(instance);
     EXPECT_EQ(1, VN_shdbUIActive());
-    EXPECT_EQ(0u, middle() & 0xff00ff) << "the description wants a green ball";
+    EXPECT_EQ(0u, middleColour() & 0xff00ff) << "the description wants a green ball";
     VN_shdbCtrlParmsChanged(instance);
     VN_shdbTerminate();
     EXPECT_EQ(0, VN_shdbUIActive());

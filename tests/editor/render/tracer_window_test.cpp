@@ -89,8 +89,8 @@ TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
     gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     uint32_t seen = 0;
     std::thread user([&seen] {
-        const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(900);
-        while ((seen & 0xff) < 200 && std::chrono::steady_clock::now() < enough) {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(900);
+        while ((seen & 0xff) < 200 && std::chrono::steady_clock::now() < deadline) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             gl::readdisplay(640, 512, 640, 512, &seen);
         }

@@ -176,8 +176,8 @@ struct PictureBehind : Display {
             std::vector<uint8_t> planes[3];
             for (auto &plane : planes)
                 plane.assign(40 * 30, uint8_t(10 * number));
-            VN_Picture picture = {40,     30, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(),
-                                  nullptr};
+            VN_Picture picture = {
+                40, 30, 1, VN_FIELD_BOTH, 0, planes[0].data(), planes[1].data(), planes[2].data(), nullptr};
             const std::string digits = number > 4 ? "000" : ""; // as the command-line host names them
             const std::string name =
                 testing::TempDir() + "behind." + digits + std::to_string(number) + ".pic";

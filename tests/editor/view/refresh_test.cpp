@@ -757,7 +757,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     std::vector<uint32_t> pixels;
     for (uint32_t i = 0; i < 64; ++i)
         pixels.push_back((i ^ i / 8) & 1 ? 0xffffffff : 0xff3030c0);
-    VN_PictureRGBA picture = {8, 8, 1, 3, 1, pixels.data()};
+    VN_PictureRGBA picture = {8, 8, 1, VN_FIELD_BOTH, 1, pixels.data()};
     const std::string chequers = testing::TempDir() + "chequers";
     ASSERT_EQ(1, VN_pictureRGBAWrite(chequers.c_str(), &picture, nullptr));
     __VN_LclMap *texture = VN_textureAllocate();
@@ -1120,7 +1120,7 @@ TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
 TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
 {
     std::vector<uint32_t> pixels(16, 0xff0000ff);
-    VN_PictureRGBA picture = {4, 4, 1, 3, 1, pixels.data()};
+    VN_PictureRGBA picture = {4, 4, 1, VN_FIELD_BOTH, 1, pixels.data()};
     std::string red = testing::TempDir() + "red";
     ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
     for (const int i : {0, 3}) {

@@ -157,7 +157,7 @@ TEST_F(ViewSequence, WritesPicturesBehindTheScene)
     const std::string behind = testing::TempDir() + "ground";
     for (const int frame : {1, 2, 3}) {
         std::vector<uint8_t> plane(64 * 48, uint8_t(40 * frame));
-        VN_Picture picture = {64, 48, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+        VN_Picture picture = {64, 48, 1, VN_FIELD_BOTH, 0, plane.data(), plane.data(), plane.data(), nullptr};
         ASSERT_EQ(
             1, VN_pictureWrite((behind + "." + std::to_string(frame) + ".pic").c_str(), &picture, nullptr));
     }
@@ -197,7 +197,8 @@ TEST_F(ViewSequence, KeepsTheSizeOfThePictureBehind)
     VN_defaultControl.rendfrm = 2;
     const std::string behind = testing::TempDir() + "photograph";
     std::vector<uint8_t> plane(width * height, 90);
-    VN_Picture photograph = {width, height, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+    VN_Picture photograph = {width,        height,       1,      VN_FIELD_BOTH, 0, plane.data(),
+                             plane.data(), plane.data(), nullptr};
     ASSERT_EQ(1, VN_pictureWrite((behind + ".pic").c_str(), &photograph, nullptr));
     view.rotoSettings.dovName = strdup(behind.c_str());
 
