@@ -2,8 +2,11 @@
 // see leave all of them as they were.
 
 #include <filesystem>
+#include <map>
 #include <set>
+#include <sstream>
 
+#include "core/geometry/digest.h"
 #include "core/system/process.h"
 #include "tests/accepted.h"
 #include "tests/host/program.h"
@@ -21,6 +24,31 @@ class Samples : public HostProgram, public testing::WithParamInterface<const cha
         const std::string program = built(sample), database = path("db");
         const char *const command[] = {program.c_str(), database.c_str(), nullptr};
         ASSERT_EQ(VN_runProgram(command), 0);
+    }
+
+    // Adds a digest of all files in each chapter of the database to the text of the test.
+    void showFiles() const
+    {
+        std::set<fs::path> files;
+        for (const auto &file : fs::recursive_directory_iterator(path("db")))
+            if (file.is_regular_file() && file.path().filename() != "Chapter.rsrc")
+                files.insert(file.path());
+        std::map<std::string, std::pair<int, vn_Digest>> chapters;
+        for (const fs::path &file : files) {
+            auto &[count, digest] = chapters[file.parent_path().filename()];
+            const std::string name = file.filename();
+            std::string bytes = bytesOf(file);
+            for (size_t at = 0; (at = bytes.find(folder, at)) != bytes.npos;) // the temporary folder
+                bytes.replace(at, folder.size(), "");
+            digest.add(name.data(), name.size());
+            digest.add(bytes.data(), bytes.size());
+            ++count;
+        }
+        for (auto &[chapter, found] : chapters) {
+            std::ostringstream line;
+            line << chapter << " " << found.first << " files " << std::hex << found.second.value() << "\n";
+            addToAccepted(line.str());
+        }
     }
 
     // Renders frames of a scene, and adds their colours to the text of the test.
@@ -47,6 +75,7 @@ class Samples : public HostProgram, public testing::WithParamInterface<const cha
 TEST_P(Samples, LookAsAccepted)
 {
     make(GetParam());
+    showFiles();
     std::set<std::string> scenes;
     for (const auto &file : fs::directory_iterator(path("db/SCENES")))
         if (const std::string name = file.path().filename(); name.ends_with(".dsc"))
