@@ -98,7 +98,7 @@ add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/
     $<TARGET_FILE:core_open> ${TEST_PROGRAMS})
 add_test(NAME installed COMMAND tests/check_installed ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_dependencies(test_mrTrans flat_tracer)
-foreach(name mrTrans render)
+foreach(name host mrTrans render)
     target_sources(test_${name} PRIVATE tests/accepted.cpp)
 endforeach()
 add_dependencies(test_editor_render flat_tracer flatPreview)
@@ -148,8 +148,9 @@ add_dependencies(test_opensyst faulty reshape)
 add_dependencies(test_editor_effects custom_effects faulty)
 add_dependencies(test_editor_ui interface_pictures)
 add_dependencies(test_editor_picture lumahost lumacast sample_scene)
-add_dependencies(test_host lumahost lumacast bent_models custom_effects flat_tracer fountain gear_train ripples
-    sample_scene shape_shifters)
+add_dependencies(test_host lumahost lumacast bent_models carved_models custom_effects cut_lanterns fairground first_scene
+    flat_tracer fountain gear_train lettering melting_drops potted_plant render_gallery ripples sailing_boat sample_scene
+    shape_shifters skinned_limbs walking_figure wind_chimes workshop wrecking_ball)
 add_dependencies(test_vant driver_recorded_motion sample_scene twist)
 add_dependencies(test_walk bent_models carved_models custom_effects driver_mouse fairground lettering potted_plant ripples
     sailing_boat shape_shifters skinned_limbs twist walking_figure workshop wrecking_ball)
