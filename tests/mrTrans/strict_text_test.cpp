@@ -68,6 +68,8 @@ class StrictText : public Translation
         for (__VN_Model *model : models)
             model->renderMode = 1 + int(model->elem) % 2;
 
+        VN_defaultControl.ambiencr = 0.1f;
+        VN_defaultControl.ambiencg = 0.2f;
         light *lamp = addLight(VN_LIGHT_SPOT, {0, 3, 3});
         lamp->area = 1;
         lamp->areaType = VN_AREA_DISK;

@@ -1,5 +1,8 @@
 #include "core/render/linefile/lines_to_postscript.h"
 
+#include <regex>
+
+#include "tests/accepted.h"
 #include "tests/render/line_drawings.h"
 
 // Prints with a spooler that only stores what it gets.
@@ -81,6 +84,8 @@ TEST_F(LinePrint, DrawsWhatTheUserAskedFor)
         job = plain;
         c.change(job);
         const std::string pages = print();
+        addToAccepted(std::string(c.what) + "\n" +
+                      std::regex_replace(pages, std::regex("%%(For|Creation).*\n"), ""));
         size_t at = 0;
         for (const char *piece : c.pieces) {
             at = pages.find(piece, at);

@@ -2,22 +2,31 @@
 // ones. To see them, set LUMACAST_PICTURES to a folder for the pictures
 
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <set>
 #include <sstream>
 #include <stdlib.h>
 
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/scenefile.h"
 #include "core/database/shown_parts.h"
+#include "core/geometry/digest.h"
 #include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/picture/png.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/ui/message_field.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
+#include "editor/view/postscript.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 #include "tests/accepted.h"
@@ -26,7 +35,7 @@
 namespace
 {
 
-class Views : public testing::TestWithParam<std::string>
+class Views : public testing::Test, public testing::WithParamInterface<std::string>
 {
   protected:
     static void SetUpTestSuite() { compareWithAccepted(); }
@@ -39,8 +48,9 @@ class Views : public testing::TestWithParam<std::string>
         vn_refreshNow();
         const gl::Image screen = gl::displayed();
         text << at << " " << std::hex << gl::checksum(screen) << "\n";
+        const testing::TestInfo *test = testing::UnitTest::GetInstance()->current_test_info();
         if (const char *folder = getenv("LUMACAST_PICTURES"))
-            writePng((std::string(folder) + "/" + GetParam() + " " + at + ".png").c_str(), screen.width,
+            writePng((std::string(folder) + "/" + test->name() + " " + at + ".png").c_str(), screen.width,
                      screen.height, screen.pixels.data());
     }
 };
@@ -68,6 +78,14 @@ TEST_P(Views, ShowAllOfASample)
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
         look("surfaces", text);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
+        const std::string page = walkedProgram().home / "page.ps";
+        EXPECT_TRUE(VN_postscriptRefresh(VN_mdlPers, page.c_str()));
+        std::ifstream print(page);
+        vn_Digest digest;
+        for (std::string line; std::getline(print, line);)
+            if (!line.starts_with("%%"))
+                digest.add(line.data(), line.size());
+        text << "print " << std::hex << digest.value() << "\n";
         for (const auto &[slot, name] : {std::pair(VN_SLOT_SCHEMATIC, "schematic"),
                                          {VN_SLOT_DOPESHEET, "dope sheet"},
                                          {VN_SLOT_SPREADSHEET, "spreadsheet"}}) {
@@ -75,6 +93,27 @@ TEST_P(Views, ShowAllOfASample)
             vn_windowCameraMenuSet(VN_mdlPers, slot);
             vn_windowDrawAllInBoth();
             look(name, text);
+        }
+    }));
+}
+
+TEST_F(Views, ShowAllThatTheRendererCanDo)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    addToAccepted(toldByChild([](std::ostream &text) {
+        const std::filesystem::path folder = loadSample("render_gallery").folder;
+        std::set<std::string> scenes;
+        for (const auto &file : std::filesystem::directory_iterator(folder / "SCENES"))
+            if (file.path().extension() == ".dsc")
+                scenes.insert(file.path().stem());
+        for (const std::string &scene : scenes) {
+            VN_standaloneRenderer = 1; // no questions are asked
+            VN_deleteAll();
+            VN_standaloneRenderer = 0;
+            EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str())) << scene;
+            VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
+            look(scene.c_str(), text);
+            VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
         }
     }));
 }
