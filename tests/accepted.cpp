@@ -94,7 +94,9 @@ Comparison *const comparison = new Comparison;
 
 void compareWithAccepted()
 {
-    testing::UnitTest::GetInstance()->listeners().Append(comparison);
+    testing::TestEventListeners &listeners = testing::UnitTest::GetInstance()->listeners();
+    listeners.Release(comparison); // if this was called before
+    listeners.Append(comparison);
 }
 
 void addToAccepted(const std::string &lines)
