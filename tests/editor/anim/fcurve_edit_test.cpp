@@ -6,6 +6,7 @@
 #include "core/database/playctrl.h"
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/expression.h"
 #include "dialogs/f_curve_information.h"
 #include "dialogs/f_curve_key.h"
@@ -91,14 +92,18 @@ TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
         {"a path key", VN_fcurveMoveKey, gl::LEFTMOUSE, VN_KEY_PATH, 20, 3, 25, 4, "10:1 25:3 40:2"},
         {"a locked one", VN_fcurveMoveKey, gl::LEFTMOUSE, VN_KEY_LOCKED, 20, 3, 25, 4, ""},
         {"add", VN_fcurveMoveKey, gl::MIDDLEMOUSE, 0, 30, 1, 32, 1.5f, "10:1 20:3 32:1.5 40:2"},
+        {"add where it was clicked", VN_fcurveMoveKey, gl::MIDDLEMOUSE, 0, 30, 1, 30, 1, "10:1 20:3 30:1 40:2"},
         {"delete", VN_fcurveMoveKey, gl::RIGHTMOUSE, 0, 20, 3, 20, 3, "10:1 40:2"},
         {"delete a locked one", VN_fcurveMoveKey, gl::RIGHTMOUSE, VN_KEY_LOCKED, 20, 3, 20, 3, ""},
         {"beside all keys", VN_fcurveMoveKey, gl::RIGHTMOUSE, 0, 30, 1, 30, 1, ""},
     };
     const std::string before = shown(curve);
+    const TemporaryValue frame(VN_frameCurrent, 24);
+    VN_sceneRefresh();
     for (const auto &each : cases) {
         vn_fkeySetType(curve->keys[1], each.type);
         press(each.command, each.frame, each.value, each.toFrame, each.toValue, each.button);
+        EXPECT_FLOAT_EQ(model->trans.y, VN_fcurveFrameValue(curve, 24)) << each.what;
         EXPECT_EQ(shown(curve), *each.result ? each.result : before) << each.what;
         EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), *each.result != 0) << each.what << ": one step, or none";
         EXPECT_EQ(shown(curve), before) << each.what;
@@ -150,7 +155,7 @@ TEST_F(CurveEdit, AKeyAddedOntoTheCurveLeavesItsShape)
     event.x = 27 * 8;
     gl::play({gl::press(gl::LEFTSHIFTKEY), gl::polls(1000)});
     gl::qread(nullptr);
-    VN_fcurveMoveKey(&event);
+    inOneCommand([&] { VN_fcurveMoveKey(&event); });
     ASSERT_EQ(curve->nbKeys, 4);
     EXPECT_EQ(VN_fkeyFrame(&curve->keys[2]), 27);
     expectNear(valuesOf(curve, 5, 45), before, "with the key");
@@ -375,6 +380,8 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
 {
     using enum dialogs::f_curve_key::Item;
     PresentUser user;
+    const TemporaryValue frame(VN_frameCurrent, 15);
+    user.inViews = [this] { return "the box is at " + std::to_string(model->trans.y); };
     user.dialogs = {{{NEXT},
                      {NEXT}, // from the last key on to the first
                      {APPLY, -1, "30", FRAME},
@@ -395,6 +402,24 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
     user.dialogs = {{{OK, -1, "40", FRAME}, {CANCEL}}};
     EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 1), -1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "a locked key stands there";
+}
+
+TEST_F(CurveEdit, AClickedKeyIsEditedOrGetsLevelSlopes)
+{
+    using enum dialogs::f_curve_key::Item;
+    PresentUser user;
+    user.dialogs = {{{OK, -1, "4", VALUE}}};
+    VN_setGrafport(&view);
+    VN_unsetGrafport();
+    VN_Event click = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, 20 * 8, 3 * 80, &view, 0, 0};
+    inOneCommand([&] { VN_editFcurvePoint(&click); });
+    EXPECT_EQ(shown(curve), "10:1 20:4 40:2");
+    ASSERT_NE(curve->keys[1].leftSlope, 0);
+    click.code = gl::MIDDLEMOUSE;
+    click.y = 4 * 80;
+    inOneCommand([&] { VN_editFcurvePoint(&click); });
+    EXPECT_EQ(curve->keys[1].leftSlope, 0);
+    EXPECT_EQ(curve->keys[1].slopeFlags, VN_SLOPE_SET_BY_USER);
 }
 
 TEST_F(CurveEdit, AllKeysAreEditedInAList)

@@ -37,6 +37,7 @@
 #include "dialogs/render_setup_of_model.h"
 #include "dialogs/shapes.h"
 #include "dialogs/texture_coordinates.h"
+#include "draw/overlay.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -53,6 +54,7 @@ struct InfoDialog : CurrentScene {
     }
     void TearDown() override
     {
+        EXPECT_EQ(0, VN_mdlDragPoint) << "a point stays marked in the views";
         VN_uniqueNameFlag = 1;
         VN_historyDispose();
         CurrentScene::TearDown();

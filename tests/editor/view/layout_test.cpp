@@ -185,6 +185,7 @@ TEST_F(Layout, KeepsTheScaleOfEachKind)
 
 TEST_F(Layout, FollowsTheCornerThatIsDragged)
 {
+    VN_dispModeToggle(&view(2), VN_DISPLAY_SHADE);
     VN_Event event = {};
     event.code = gl::LEFTMOUSE;
     gl::qdevice(gl::LEFTMOUSE);
@@ -198,6 +199,11 @@ TEST_F(Layout, FollowsTheCornerThatIsDragged)
     EXPECT_EQ(VN_template.viewArea.ymax - VN_titleHeight, view(0).frame.ymax);
     EXPECT_EQ(view(0).frame.xmax + 1, view(2).frame.xmin);
     EXPECT_EQ(view(2).frame.ymax + 1, view(3).frame.ymin);
+    int x, y;
+    gl::winset(view(2).glWindow);
+    gl::getorigin(&x, &y);
+    EXPECT_EQ(std::pair(view(2).viewport.xmin, view(2).viewport.ymin), std::pair(x, y)) << "the shaded one, too";
+    gl::winset(VN_sysid);
 
     event.code = gl::RIGHTMOUSE;
     vn_windowCustomLayout(&event, 0, 0);

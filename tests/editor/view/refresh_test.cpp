@@ -258,6 +258,24 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
     VN_waveDispose(&wave);
 }
 
+TEST_F(Refresh, FogLiesOnWhatIsFarInPerspectiveAlone)
+{
+    const TemporaryValue fog(VN_defaultControl.fog);
+    for (__VN_Grafport *view : {&VN_template.views[0], &shadedView()}) {
+        VN_dispModeToggle(view, VN_DISPLAY_SHADE);
+        view->gprops->icons = 0;
+        const auto picture = [view] {
+            vn_refreshAll();
+            vn_refreshNow();
+            return gl::image(view->glWindow).pixels;
+        };
+        VN_defaultControl.fog.fogactiv = 0;
+        const std::vector<uint32_t> clear = picture();
+        VN_defaultControl.fog = {.fogactiv = 1, .fostrt = 2, .fostop = 30, .fored = 1};
+        EXPECT_EQ(view->camera->viewType != VN_VIEW_PERSPECTIVE, clear == picture());
+    }
+}
+
 // Views that draw only what has changed must notice that the cross has moved at which a camera or a spot looks.
 TEST_F(Refresh, MovedInterestsLookDifferent)
 {
