@@ -395,9 +395,12 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
 TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
 {
     using enum dialogs::texture_coordinates::Item;
+    DIALOGMeshUVTxtCoord(1); // tells what is missing
     __VN_Model *model = newModel("cube");
-    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     list->lastSelected = show(model);
+    DIALOGMeshUVTxtCoord(1);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    DIALOGMeshUVTxtCoord(1);
     __VN_LclMap *texture = VN_textureAllocate();
     texture->method = VN_T2D_XY;
     model->txt = model->gTxt = texture;
