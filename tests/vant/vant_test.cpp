@@ -754,7 +754,8 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     user.click(LEFTMOUSE, 3);
     user.click(LEFTMOUSE, 10);
     user.click(RIGHTMOUSE, 0);
-    EXPECT_EQ("Start Take|Keyframe|End, End Take|Keyframe|End + Load, Start Take|Keyframe|End, End Take|Keyframe|End + Load",
+    EXPECT_EQ("Start Take|Keyframe|End, End Take|Keyframe|End + Load, Start Take|Keyframe|End, End "
+              "Take|Keyframe|End + Load",
               user.runInRealTime(VN_CHN_RUN_TAKE));
     EXPECT_NE(std::string::npos, vn_statusOfRun().find("Saved take to "));
     EXPECT_EQ(vn_vantChn->lastTake, 2);

@@ -113,7 +113,8 @@ TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
         __VN_Model *selected;
         int associate;
         bool carTurns, truckTurns;
-    } clicks[] = {{truck, 0, true, false}, {car, 0, false, false}, {truck, 1, false, true}, {car, 1, false, true}};
+    } clicks[] = {
+        {truck, 0, true, false}, {car, 0, false, false}, {truck, 1, false, true}, {car, 1, false, true}};
     for (const auto &[selected, associate, carTurns, truckTurns] : clicks) {
         SCOPED_TRACE(std::string(selected->name) + (associate ? " takes it" : " gives it away"));
         selectOnly(nodeOf(selected));

@@ -202,7 +202,8 @@ TEST_F(Layout, FollowsTheCornerThatIsDragged)
     int x, y;
     gl::winset(view(2).glWindow);
     gl::getorigin(&x, &y);
-    EXPECT_EQ(std::pair(view(2).viewport.xmin, view(2).viewport.ymin), std::pair(x, y)) << "the shaded one, too";
+    EXPECT_EQ(std::pair(view(2).viewport.xmin, view(2).viewport.ymin), std::pair(x, y))
+        << "the shaded one, too";
     gl::winset(VN_sysid);
 
     event.code = gl::RIGHTMOUSE;

@@ -184,7 +184,8 @@ TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
     EXPECT_EQ(20, front.ghost.ghStatic[0].frame);
 
     // Each keeps the colour that is chosen for it.
-    user.dialogs = {{{ADD, -1, "30", FRAME}, {FIXED, 0}, {FIXED, 1}, {OK, -1, "0.5", BLUE}}, {{FIXED, 1}, {OK}}};
+    user.dialogs = {{{ADD, -1, "30", FRAME}, {FIXED, 0}, {FIXED, 1}, {OK, -1, "0.5", BLUE}},
+                    {{FIXED, 1}, {OK}}};
     for (int i = 0; i < 2; ++i)
         vn_dialogGhostFrame(&front);
 }
