@@ -12,10 +12,13 @@
 #include "dialogs/f_curve_key.h"
 #include "dialogs/f_curve_manager.h"
 #include "dialogs/f_curve_section.h"
+#include "dialogs/point_list.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
+#include "editor/anim/playback.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/key_marks.h"
+#include "editor/info_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/view/pick.h"
 #include "tests/editor/anim/curve_view.h"
@@ -439,6 +442,33 @@ TEST_F(CurveEdit, AllKeysAreEditedInAList)
     EXPECT_EQ(curve->keys[0].slopeFlags, VN_SLOPE_SET_BY_USER);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+}
+
+TEST_F(CurveEdit, KeysAreTypedInSeconds)
+{
+    using enum dialogs::point_list::Item;
+    PresentUser user;
+    user.dialogs = {{{APPLY, -1, "1", VALUES}, {APPLY, -1, "5", VALUES + 1}, {OK}}};
+    inOneCommand([] { VN_infoPoints(VN_scngl); });
+    EXPECT_EQ(shown(curve), "20:3 30:5 40:2");
+}
+
+TEST_F(CurveEdit, BrowsingGoesFromKeyToKeyOfTheSelectedCurve)
+{
+    view.active = view.visible = 1;
+    const TemporaryValue screen(VN_template);
+    VN_template.views = &view;
+    VN_template.nbViews = 1;
+    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    const struct {
+        int from, next, wrap, to;
+    } cases[] = {{10, 1, 0, 20}, {20, 1, 0, 40}, {40, 1, 0, 40}, {40, 1, 1, 10},
+                 {40, 0, 0, 20}, {10, 0, 0, 10}, {10, 0, 1, 40}};
+    for (const auto &[from, next, wrap, to] : cases) {
+        const TemporaryValue frame(VN_frameCurrent, from);
+        EXPECT_EQ(1, VN_nextKeyDisplay(next, wrap, /*refresh=*/0));
+        EXPECT_EQ(to, VN_frameCurrent) << from << next << wrap;
+    }
 }
 
 TEST_F(CurveEdit, SectionsAreEditedByNumbers)

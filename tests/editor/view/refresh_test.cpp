@@ -1030,9 +1030,13 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
     VN_initEvent();
     const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
     gl::play({gl::pointer(left + 200, bottom + 200), gl::press(gl::LEFTMOUSE),
-              gl::pointer(left + 300, bottom + 200), gl::release(gl::LEFTMOUSE),
-              gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+              gl::pointer(left + 250, bottom + 200), gl::pointer(left + 300, bottom + 200),
+              gl::release(gl::LEFTMOUSE), gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE),
+              gl::release(gl::LEFTMOUSE)});
+    static int moves;
+    moves = 0;
     const int answer = VN_viewer(dict, [](VN_ElemDict *, VN_Camera *shown, int) {
+        moves += last.x != shown->position.x;
         last = shown->position;
         gl::Image picture = gl::image(gl::winget());
         for (const uint32_t pixel : picture.pixels)
@@ -1041,6 +1045,7 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
     EXPECT_EQ(1, answer);
     EXPECT_NEAR(100, std::hypot(last.x, last.z), 0.1) << "around the scene";
     EXPECT_GT(std::fabs(last.x), 50) << "by a quarter of a turn";
+    EXPECT_EQ(2, moves) << "the picture follows the mouse";
     EXPECT_GT(seen, 0);
     EXPECT_EQ(0, camera.position.x) << "the scene's camera stays";
     EXPECT_EQ(nullptr, VN_viewerGetScene());
