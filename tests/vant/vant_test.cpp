@@ -41,6 +41,7 @@
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "dialogs/question_of_two.h"
@@ -315,6 +316,27 @@ TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
     }
 }
 
+TEST_F(Vant, TellsWhatItUndoes)
+{
+    vn_setActiveCanvas(VN_MODULE_MODEL);
+    const Step vase = pointer(326, 373);
+    const struct {
+        VN_Event chosen;
+        std::vector<Step> steps;
+        const char *name;
+    } cases[] = {{{VN_EVENT_MENU, 20, 14}, {}, "Get, Primitive, Null"},
+                 {{}, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"}};
+    for (const auto &[chosen, steps, name] : cases) {
+        selectModel();
+        if (chosen.type != VN_EVENT_NONE)
+            vn_pushQE(chosen.type, chosen.value, chosen.code, 0, 0, nullptr);
+        work(steps);
+        vn_historyUndoCommand();
+        EXPECT_TRUE(vn_statusOfRun().ends_with("Message: Undone: " + std::string(name) + "\n"))
+            << name << ": " << vn_statusOfRun();
+    }
+}
+
 // With all axes of the panel's translation switched on: the panel must follow the model, and undo must restore both.
 TEST_F(Vant, DragsWhatIsSelected)
 {
@@ -549,17 +571,25 @@ struct ChannelUser {
     }
 
     // Recorded devices run in real time, not by the test's clock. `longer` makes steps longer, as on a slow screen.
-    static void runInRealTime(VN_ChannelOperations kind, double longer = 0)
+    // Returns what the status area has said about the mouse buttons, such as "Pause|Pause|End, |Refine|End".
+    static std::string runInRealTime(VN_ChannelOperations kind, double longer = 0)
     {
         static double more;
+        static std::string last, said;
         more = longer;
-        const auto now = [] {
+        last = said = "";
+        const auto now = [] { // called in each step
+            const std::string buttons =
+                std::string(VN_currentLeftmouse) + "|" + VN_currentMiddlemouse + "|" + VN_currentRightmouse;
+            if (std::exchange(last, buttons) != buttons)
+                said += (said.empty() ? "" : ", ") + buttons;
             return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
         };
         const irix::Clock clock =
             irix::setClock({now, [](double seconds) { usleep(useconds_t(1e6 * (seconds + more))); }});
         VN_chnFrameInput(kind, 0);
         irix::setClock(clock);
+        return said;
     }
 
     fcurve *curve(int type) const
@@ -705,7 +735,8 @@ TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
     user.click(MIDDLEMOUSE, 12);
     user.click(RIGHTMOUSE, 0);
     user.click(MIDDLEMOUSE, 0);
-    user.runInRealTime(VN_CHN_RUN_RECORD, 0.1);
+    EXPECT_EQ("Record (countdown)|Record|End, Pause|Pause|Stop, |Refine|End, ||",
+              user.runInRealTime(VN_CHN_RUN_RECORD, 0.1));
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
     ASSERT_NE(moved, nullptr);
     EXPECT_GT(moved->nbKeys, 15);
@@ -723,7 +754,10 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     user.click(LEFTMOUSE, 3);
     user.click(LEFTMOUSE, 10);
     user.click(RIGHTMOUSE, 0);
-    user.runInRealTime(VN_CHN_RUN_TAKE);
+    EXPECT_EQ("Start Take|Keyframe|End, End Take|Keyframe|End + Load, Start Take|Keyframe|End, End "
+              "Take|Keyframe|End + Load",
+              user.runInRealTime(VN_CHN_RUN_TAKE));
+    EXPECT_NE(std::string::npos, vn_statusOfRun().find("Saved take to "));
     EXPECT_EQ(vn_vantChn->lastTake, 2);
     EXPECT_EQ(user.heightKeys(), 0) << "takes set no keys";
 

@@ -1,17 +1,26 @@
 // Animation files are taken from one hierarchy and used for another.
 
 #include "core/anim/fcurve_types.h"
+#include "core/database/settings.h"
+#include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
+#include "core/model/view.h"
+#include "core/system/event.h"
+#include "core/system/temporary_value.h"
+#include "core/system/vector_operators.h"
 #include "editor/anim/animation_owner.h"
-#include "tests/anim/animated_scene.h"
+#include "tests/anim/item_scene.h"
+#include "tests/editor/dialog_user.h"
+#include "tests/one_command.h"
 
-class AnimationOwner : public AnimatedScene
+class AnimationOwner : public ItemScene
 {
   protected:
     // A root with one wheel
     __VN_Model *addCar(const char *name)
     {
-        __VN_Model *car = addModel(name), *wheel = addModel("wheel", car);
-        link(wheel, car);
+        __VN_Model *car = shown(name);
+        shown("wheel", car);
         return car;
     }
 
@@ -26,6 +35,8 @@ class AnimationOwner : public AnimatedScene
         EXPECT_EQ(0, attempt());
         return testing::internal::GetCapturedStderr();
     }
+
+    const TemporaryValue<int32_t> keepNames{VN_uniqueNameFlag, 0};
 };
 
 TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
@@ -64,4 +75,51 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
                                      return vn_animAssociate(models, vn_elementOf(truck), file,
                                                              /*onlyFirst=*/0);
                                  }).find("Item already has some animation."));
+}
+
+// The file's box stands in the middle of a schematic.
+TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
+{
+    const PresentUser user;
+    const TemporaryValue noPauses(VN_pauseFactor, 0.0f);
+    const TemporaryValue settings(VN_glbSchem);
+    VN_coordx = gl::MOUSEX;
+    VN_coordy = gl::MOUSEY;
+    __VN_Model *car = addCar("car"), *truck = addCar("truck");
+    animate(car->son, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {1, 360}});
+    vn_schematicShowKinds(dict, VN_SCHEM_SHOW_ANIMATION);
+    vn_schematicUpdate();
+    const __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
+
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SCHEMATIC;
+    camera.schematicFlags = VN_SCHEM_SHOW_ANIMATION;
+    camera.interest = {file->schemX + 1, file->schemY + 0.2f, 0};
+    camera.position = camera.interest + VN_Vector{0, 0, 100};
+    camera.nearPlane = 1;
+    camera.farPlane = 1000;
+    camera.fov = 20;
+    camera.aspect = camera.aspectScale = 1;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.viewport = {0, 799, 0, 799};
+    view.glWindow = -1;
+    view.grafList = VN_procData->grafIndex;
+    gl::setvaluator(gl::MOUSEX, 400, 0, 1279);
+    gl::setvaluator(gl::MOUSEY, 400, 0, 1023);
+    VN_Event click = {};
+    click.data = &view;
+    const struct {
+        __VN_Model *selected;
+        int associate;
+        bool carTurns, truckTurns;
+    } clicks[] = {
+        {truck, 0, true, false}, {car, 0, false, false}, {truck, 1, false, true}, {car, 1, false, true}};
+    for (const auto &[selected, associate, carTurns, truckTurns] : clicks) {
+        SCOPED_TRACE(std::string(selected->name) + (associate ? " takes it" : " gives it away"));
+        selectOnly(nodeOf(selected));
+        inOneCommand([&] { vn_animDialAssociate(&click, associate); });
+        EXPECT_EQ(carTurns, turnOf(car->son) != nullptr);
+        EXPECT_EQ(truckTurns, turnOf(truck->son) != nullptr);
+    }
 }

@@ -518,6 +518,12 @@ TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)
     EXPECT_EQ(frames(hands), (Frames{12, 14})) << "the other one isn't linked";
     VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(frames(hands), (Frames{10, 12}));
+
+    vn_dopeHideZone();
+    drag(8, 15);
+    inOneCommand([] { VN_dopeItemOper(VN_DOPE_CLEAR); });
+    EXPECT_EQ(frames(arms), (Frames{20}));
+    EXPECT_EQ(frames(hands), (Frames{12}));
 }
 
 TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)

@@ -243,6 +243,17 @@ TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
     EXPECT_EQ(offered.find("fdstrt"), offered.npos);
 }
 
+TEST_F(ExpressionDialog, OffersWhatNoOtherFormulaDrives)
+{
+    edit(wheel, {{OK, -1, "5", FORMULA}, {OK, -1, wheelY, TARGET}});
+    for (const int field : {TARGET, FORMULA}) {
+        user.dialogs = {{{PARAMETER, -1, wheelY.substr(0, wheelY.find('.') + 1), field}},
+                        {{parameter_picker::LIST, 0}, {parameter_picker::OK}},
+                        {{CANCEL}}};
+        VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+    }
+}
+
 // In a new formula, typing must continue after the name of the element that it drives.
 TEST_F(ExpressionDialog, TypingGoesOnWhereTheTextEnds)
 {

@@ -6,15 +6,19 @@
 #include "core/database/playctrl.h"
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/expression.h"
 #include "dialogs/f_curve_information.h"
 #include "dialogs/f_curve_key.h"
 #include "dialogs/f_curve_manager.h"
 #include "dialogs/f_curve_section.h"
+#include "dialogs/point_list.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
+#include "editor/anim/playback.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/key_marks.h"
+#include "editor/info_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/view/pick.h"
 #include "tests/editor/anim/curve_view.h"
@@ -91,14 +95,19 @@ TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
         {"a path key", VN_fcurveMoveKey, gl::LEFTMOUSE, VN_KEY_PATH, 20, 3, 25, 4, "10:1 25:3 40:2"},
         {"a locked one", VN_fcurveMoveKey, gl::LEFTMOUSE, VN_KEY_LOCKED, 20, 3, 25, 4, ""},
         {"add", VN_fcurveMoveKey, gl::MIDDLEMOUSE, 0, 30, 1, 32, 1.5f, "10:1 20:3 32:1.5 40:2"},
+        {"add where it was clicked", VN_fcurveMoveKey, gl::MIDDLEMOUSE, 0, 30, 1, 30, 1,
+         "10:1 20:3 30:1 40:2"},
         {"delete", VN_fcurveMoveKey, gl::RIGHTMOUSE, 0, 20, 3, 20, 3, "10:1 40:2"},
         {"delete a locked one", VN_fcurveMoveKey, gl::RIGHTMOUSE, VN_KEY_LOCKED, 20, 3, 20, 3, ""},
         {"beside all keys", VN_fcurveMoveKey, gl::RIGHTMOUSE, 0, 30, 1, 30, 1, ""},
     };
     const std::string before = shown(curve);
+    const TemporaryValue frame(VN_frameCurrent, 24);
+    VN_sceneRefresh();
     for (const auto &each : cases) {
         vn_fkeySetType(curve->keys[1], each.type);
         press(each.command, each.frame, each.value, each.toFrame, each.toValue, each.button);
+        EXPECT_FLOAT_EQ(model->trans.y, VN_fcurveFrameValue(curve, 24)) << each.what;
         EXPECT_EQ(shown(curve), *each.result ? each.result : before) << each.what;
         EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), *each.result != 0) << each.what << ": one step, or none";
         EXPECT_EQ(shown(curve), before) << each.what;
@@ -150,7 +159,7 @@ TEST_F(CurveEdit, AKeyAddedOntoTheCurveLeavesItsShape)
     event.x = 27 * 8;
     gl::play({gl::press(gl::LEFTSHIFTKEY), gl::polls(1000)});
     gl::qread(nullptr);
-    VN_fcurveMoveKey(&event);
+    inOneCommand([&] { VN_fcurveMoveKey(&event); });
     ASSERT_EQ(curve->nbKeys, 4);
     EXPECT_EQ(VN_fkeyFrame(&curve->keys[2]), 27);
     expectNear(valuesOf(curve, 5, 45), before, "with the key");
@@ -375,6 +384,8 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
 {
     using enum dialogs::f_curve_key::Item;
     PresentUser user;
+    const TemporaryValue frame(VN_frameCurrent, 15);
+    user.inViews = [this] { return "the box is at " + std::to_string(model->trans.y); };
     user.dialogs = {{{NEXT},
                      {NEXT}, // from the last key on to the first
                      {APPLY, -1, "30", FRAME},
@@ -397,6 +408,24 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "a locked key stands there";
 }
 
+TEST_F(CurveEdit, AClickedKeyIsEditedOrGetsLevelSlopes)
+{
+    using enum dialogs::f_curve_key::Item;
+    PresentUser user;
+    user.dialogs = {{{OK, -1, "4", VALUE}}};
+    VN_setGrafport(&view);
+    VN_unsetGrafport();
+    VN_Event click = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, 20 * 8, 3 * 80, &view, 0, 0};
+    inOneCommand([&] { VN_editFcurvePoint(&click); });
+    EXPECT_EQ(shown(curve), "10:1 20:4 40:2");
+    ASSERT_NE(curve->keys[1].leftSlope, 0);
+    click.code = gl::MIDDLEMOUSE;
+    click.y = 4 * 80;
+    inOneCommand([&] { VN_editFcurvePoint(&click); });
+    EXPECT_EQ(curve->keys[1].leftSlope, 0);
+    EXPECT_EQ(curve->keys[1].slopeFlags, VN_SLOPE_SET_BY_USER);
+}
+
 TEST_F(CurveEdit, AllKeysAreEditedInAList)
 {
     using enum dialogs::f_curve_information::Item;
@@ -413,6 +442,33 @@ TEST_F(CurveEdit, AllKeysAreEditedInAList)
     EXPECT_EQ(curve->keys[0].slopeFlags, VN_SLOPE_SET_BY_USER);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+}
+
+TEST_F(CurveEdit, KeysAreTypedInSeconds)
+{
+    using enum dialogs::point_list::Item;
+    PresentUser user;
+    user.dialogs = {{{APPLY, -1, "1", VALUES}, {APPLY, -1, "5", VALUES + 1}, {OK}}};
+    inOneCommand([] { VN_infoPoints(VN_scngl); });
+    EXPECT_EQ(shown(curve), "20:3 30:5 40:2");
+}
+
+TEST_F(CurveEdit, BrowsingGoesFromKeyToKeyOfTheSelectedCurve)
+{
+    view.active = view.visible = 1;
+    const TemporaryValue screen(VN_template);
+    VN_template.views = &view;
+    VN_template.nbViews = 1;
+    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    const struct {
+        int from, next, wrap, to;
+    } cases[] = {{10, 1, 0, 20}, {20, 1, 0, 40}, {40, 1, 0, 40}, {40, 1, 1, 10},
+                 {40, 0, 0, 20}, {10, 0, 0, 10}, {10, 0, 1, 40}};
+    for (const auto &[from, next, wrap, to] : cases) {
+        const TemporaryValue frame(VN_frameCurrent, from);
+        EXPECT_EQ(1, VN_nextKeyDisplay(next, wrap, /*refresh=*/0));
+        EXPECT_EQ(to, VN_frameCurrent) << from << next << wrap;
+    }
 }
 
 TEST_F(CurveEdit, SectionsAreEditedByNumbers)

@@ -17,6 +17,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
+#include "dialogs/path_timing.h"
 #include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
 #include "editor/motion/paths.h"
@@ -79,6 +80,12 @@ TEST_F(Paths, TakeNewTimes)
     ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, /*newTiming=*/true));
     EXPECT_EQ((Numbers{5, 6}), frames(fcv));
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
+
+    using enum dialogs::path_timing::Item;
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(START, "7"), DialogUser::typed(END, "23"), {OK}}};
+    vn_itemSetPathTiming(model, VN_GRAF_MODEL, nullptr, /*putOn=*/0);
+    EXPECT_EQ((Numbers{7, 23}), frames(fcv));
 }
 
 // The foot can't stay in its former place, which is too far from the path, so it moves along with the chain.

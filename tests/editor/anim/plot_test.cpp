@@ -396,6 +396,18 @@ TEST_F(Plots, RotationsArePlottedInDegreesAlsoOfHiddenModels)
     }
 }
 
+TEST_F(Plots, SpeedsAreThoseOfTheMotion)
+{
+    __VN_Model *ball = shown("ball");
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 20}});
+    selectOnly(nodeOf(ball));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_VELOCITY, 5, 20));
+    const fcurve *speed =
+        VN_edFindFcv(vn_elementOf(ball), VN_RELGR_TRANSFO, VN_ATTR_LINEAR_VELOCITY);
+    ASSERT_TRUE(speed);
+    EXPECT_NEAR(10, speed->keys[8].value, 0.01f);
+}
+
 TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
 {
     __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);

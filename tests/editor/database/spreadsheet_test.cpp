@@ -96,10 +96,20 @@ struct ShownSheet {
     ShownSheet(VN_ElemDict *dict, const __VN_SprdSetupGroup &group)
     {
         view.camera = &camera;
+        view.visible = 1;
+        view.viewport = {0, 799, 0, 599};
         view.sheet = new __VN_StructSpdsheet(&view);
         view.sheet->build(group, vn_sprdRun(dict, group));
+        view.sheet->measure();
     }
-    ~ShownSheet() { delete view.sheet; }
+    ~ShownSheet()
+    {
+        if (VN_sysid > 0) { // the test has a screen
+            view.sheet->draw(/*front=*/true);
+            transcriptScreen();
+        }
+        delete view.sheet;
+    }
 
     VN_Camera camera = {};
     __VN_Grafport view = {};
@@ -282,26 +292,31 @@ TEST_F(Spreadsheet, TheUsersOwnVersionOfAPredefinedSetupComesFirst)
 // A misspelled attribute or relation would otherwise only be noticed as a missing column.
 TEST_F(Spreadsheet, EachSetupOfTheMenuIsWholeAndNamesWhatThereIs)
 {
-    int count = 0;
-    for (const auto &file : std::filesystem::directory_iterator("rsrc")) {
-        if (file.path().extension() != ".spd")
-            continue;
-        ++count;
+    const PresentUser user;
+    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);
+    const VN_Vector scaling = {1, 2, 3}, rotation = {0.1f, 0.2f, 0.3f}, position = {-4, 5.5f, 1000};
+    VN_modelSetState(models[0], &scaling, &rotation, &position);
+    std::set<std::filesystem::path> setups;
+    for (const auto &file : std::filesystem::directory_iterator("rsrc"))
+        if (file.path().extension() == ".spd")
+            setups.insert(file.path());
+    EXPECT_EQ(setups.size(), 13u);
+    for (const std::filesystem::path &path : setups) {
         VN_SprdSetup *loaded = nullptr;
-        ASSERT_EQ(VN_sprdSetupRead(file.path().c_str(), &VN_ATD, &loaded), 1) << file.path();
+        ASSERT_EQ(VN_sprdSetupRead(path.c_str(), &VN_ATD, &loaded), 1) << path;
         const std::unique_ptr<VN_SprdSetup> setup(loaded);
         size_t nbFields = 0, nbListed = 0;
         for (const vn_SprdQueryRow &row : vn_sprdQueries(setup.get())) {
-            EXPECT_TRUE(row.group->query.valid) << file.path() << ": " << row.group->query.text;
-            EXPECT_EQ(row.group->relation < 0, row.parent == nullptr) << file.path();
+            EXPECT_TRUE(row.group->query.valid) << path << ": " << row.group->query.text;
+            EXPECT_EQ(row.group->relation < 0, row.parent == nullptr) << path;
             nbFields += row.group->fields.size() + row.group->sortKeys.size();
         }
-        std::ifstream text(file.path());
+        std::ifstream text(path);
         for (std::string word; text >> word;)
             nbListed += word == ";";
-        EXPECT_EQ(nbFields, nbListed) << file.path();
+        EXPECT_EQ(nbFields, nbListed) << path;
+        const ShownSheet shown(dict, setup->root);
     }
-    EXPECT_EQ(count, 13);
 }
 
 TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
@@ -513,9 +528,7 @@ TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
     __VN_SprdSetupGroup group = query("this.chptyp == MOD");
     group.fields = {{attribute("name"), 12}};
     ShownSheet shown(dict, group);
-    shown.view.viewport = {0, 799, 0, 599};
     __VN_StructSpdsheet &sheet = *shown.view.sheet;
-    sheet.measure();
     sheet.select({0, 0}, true);
     sheet.select({1, 0}, true);
     VN_Event press = {};
@@ -538,9 +551,7 @@ TEST_F(Spreadsheet, TheShownValueIsSetOnceItIsTyped)
     __VN_SprdSetupGroup group = query("this.chptyp == MOD");
     group.fields = {{attribute("prfx"), 12}};
     ShownSheet shown(dict, group);
-    shown.view.viewport = {0, 799, 0, 599};
     __VN_StructSpdsheet &sheet = *shown.view.sheet;
-    sheet.measure();
     const int column = int(sheet.columns.size()) - 1;
     sheet.apply({{{0, column}, "toy", 0}});
     sheet.cell({0, column}).text = "toy";

@@ -10,6 +10,7 @@
 #include "dialogs/database_browser.h"
 #include "dialogs/expression.h"
 #include "dialogs/load_a_take.h"
+#include "dialogs/record_takes.h"
 #include "dialogs/save.h"
 #include "editor/anim/expression.h"
 #include "editor/devices/channel.h"
@@ -139,15 +140,18 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     VN_pDbiin = VN_pDbiout = database;
     *vn_vantChn = {};
     addInstalled("mouse");
+    const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
+    __VN_Model *box = shown("box");
     ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
+    ASSERT_TRUE(connect("box.etrny = CHN mouse.y"));
     user.dialogs = {{{dialogs::save::SAVE}}};
     VN_dialogChnSetupSave();
     VN_dialogChnReset(0);
     selectOnly(nullptr);
     user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
     EXPECT_EQ(1, VN_dialogChnSetupGet(0)) << said();
-    EXPECT_EQ("ball.etrnx = CHN mouse.x|", formulas());
-    EXPECT_TRUE(nodeOf(ball)->selected);
+    EXPECT_EQ("ball.etrnx = CHN mouse.x|box.etrny = CHN mouse.y|", formulas());
+    EXPECT_TRUE(nodeOf(ball)->selected && nodeOf(box)->selected);
 
     VN_dbDatabaseDelete(&VN_dbdir, database, 0, 0, 0, nullptr);
     VN_pDbiin = VN_pDbiout = nullptr;
@@ -184,6 +188,21 @@ TEST_F(ChannelDialogs, TakesAreLoaded)
     EXPECT_EQ("1.000000", user.seen.back()[END]);
     at(1 + 15);
     EXPECT_NEAR(0.5, ball->trans.x, 1e-3);
+}
+
+TEST_F(ChannelDialogs, TakesAreKeptWhereTheUserSays)
+{
+    using enum dialogs::record_takes::Item;
+    user.dialogs = {{DialogUser::typed(DIRECTORY, "/nowhere"),
+                     {OK}, // it can't be written
+                     DialogUser::typed(DIRECTORY, folder),
+                     DialogUser::typed(NAME, "walk"),
+                     {AS_BINARY},
+                     {OK, -1, "7", NUMBER}}};
+    VN_dialogChnTakeRecordSetup();
+    EXPECT_EQ(folder / "walk.CHD", vn_chnTakeFolder(*vn_vantChn));
+    EXPECT_EQ(7, vn_vantChn->takeNumber);
+    EXPECT_EQ(VN_CHNTAKE_BINARY, std::exchange(vn_chnSaveFileType, VN_CHNTAKE_ASCII));
 }
 
 TEST_F(ChannelDialogs, PlacesOfTakesAreUnderstood)

@@ -11,12 +11,14 @@
 #include "core/database/reldata.h"
 #include "core/deform/metaball.h"
 #include "core/deform/shape.h"
+#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/trim/composite.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
@@ -25,9 +27,11 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "dialogs/bezier_keys.h"
+#include "dialogs/face_contours.h"
 #include "dialogs/metaball.h"
 #include "dialogs/metaball_system.h"
 #include "dialogs/node_information.h"
+#include "dialogs/nurbs_curve_information.h"
 #include "dialogs/nurbs_surface_information.h"
 #include "dialogs/patch_information.h"
 #include "dialogs/point_list.h"
@@ -37,7 +41,9 @@
 #include "dialogs/render_setup_of_model.h"
 #include "dialogs/shapes.h"
 #include "dialogs/texture_coordinates.h"
+#include "draw/overlay.h"
 #include "tests/database/current_scene.h"
+#include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 
 using namespace dialogs;
@@ -53,6 +59,7 @@ struct InfoDialog : CurrentScene {
     }
     void TearDown() override
     {
+        EXPECT_EQ(0, VN_mdlDragPoint) << "a point stays marked in the views";
         VN_uniqueNameFlag = 1;
         VN_historyDispose();
         CurrentScene::TearDown();
@@ -84,6 +91,15 @@ TEST_F(InfoDialog, RenamesOnlyToAFreeName)
     EXPECT_NE(user.seen.back()[NAME], "below") << "a name that would do is offered";
     VN_dialogGrafNodeInfo(node);
     EXPECT_STREQ(model->name, "free");
+
+    // The dialog names the kind of each icon.
+    for (const VN_AlgoType role : {VN_ALGO_GRAVITY, VN_ALGO_FORCE, VN_ALGO_WIND, VN_ALGO_FAN, VN_ALGO_NAIL,
+                                   VN_ALGO_LIN_CONTROL, VN_ALGO_ANG_CONTROL}) {
+        model->role = role;
+        user.dialogs = {{{CANCEL}}};
+        VN_dialogGrafNodeInfo(node);
+    }
+    model->role = VN_ALGO_NONE;
 }
 
 TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
@@ -249,6 +265,27 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
     EXPECT_EQ(vertex(2).x, third.x);
 }
 
+TEST_F(InfoDialog, GivesOutlinesFinerSteps)
+{
+    PresentUser user;
+    __VN_Model *curve = newModel("curve");
+    VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, VN_nurbsCompGetOpenNC(4, 2, 4));
+    using nurbs_curve_information::Item::STEPS;
+    user.dialogs = {{{nurbs_curve_information::OK, -1, "7", STEPS}}};
+    VN_dialogGrafNodeInfo(show(curve));
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(curve->definition)->noStep, 7);
+
+    // The points of the hole are edited, too.
+    __VN_Model *ring = newModel("ring");
+    VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
+    list->lastSelected = show(ring);
+    user.dialogs = {{{face_contours::LIST, 1}, {face_contours::EDIT}},
+                    {{bezier_keys::APPLY, -1, "0.5", bezier_keys::POSITION}, {bezier_keys::OK}},
+                    {{face_contours::LIST, 0}, {face_contours::OK}}};
+    VN_infoPoints(list);
+    EXPECT_EQ(static_cast<VN_Face *>(ring->definition)->holes[0].keys[0].position.x, 0.5f);
+}
+
 TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
 {
     using enum dialogs::point_list::Item;
@@ -393,9 +430,12 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
 TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
 {
     using enum dialogs::texture_coordinates::Item;
+    DIALOGMeshUVTxtCoord(1); // tells what is missing
     __VN_Model *model = newModel("cube");
-    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     list->lastSelected = show(model);
+    DIALOGMeshUVTxtCoord(1);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    DIALOGMeshUVTxtCoord(1);
     __VN_LclMap *texture = VN_textureAllocate();
     texture->method = VN_T2D_XY;
     model->txt = model->gTxt = texture;

@@ -339,6 +339,7 @@ TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
             if (event->device == each.button && VN_supraMode == VN_KEYMODE_SCALE) {
                 VN_Event press = {VN_EVENT_VIEW, 1, each.button, 0, 0, &view, 0, each.button};
                 VN_checkSupra(&press, VN_KEYS_ALL);
+                transcriptScreen();
             }
         const VN_Canvas &page = *VN_activeCanvas;
         EXPECT_EQ(1, page.transformGroup);

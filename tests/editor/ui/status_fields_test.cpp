@@ -108,6 +108,7 @@ TEST_F(StatusArea, AMessageDuringAnotherDrawingHitsItsFieldAndNothingElse)
     gl::winset(VN_sysid);
     gl::viewport(600, 700, 600, 700);
     gl::ortho2(0, 1, 0, 1);
+    gl::font(VN_appf);
     gl::winset(other);
     gl::color(3);
 
@@ -116,6 +117,7 @@ TEST_F(StatusArea, AMessageDuringAnotherDrawingHitsItsFieldAndNothingElse)
     EXPECT_EQ(3, gl::getcolor());
 
     gl::winset(VN_sysid);
+    EXPECT_EQ(VN_appf, gl::getfont());
     const gl::Image image = gl::image(VN_sysid);
     const uint32_t blue = 0xffff0000, red = 0xff0000ff, black = 0xff000000;
     EXPECT_EQ(blue, image.at(927, 20)); // both corners of the field

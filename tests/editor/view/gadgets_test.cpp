@@ -165,7 +165,8 @@ TEST_F(Gadgets, RememberCameras)
     };
     look(7);
     const VN_Camera remembered = camera;
-    vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE);
+    VN_windowGadjet(&view(3), VN_PART_NONE, 0); // its boxes get their places
+    EXPECT_EQ(1, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, (memo.left + memo.right) / 2));
     look(30);
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // already in use, so not overwritten
     vn_memoCamSet(&memo, &view(3), gl::LEFTMOUSE);

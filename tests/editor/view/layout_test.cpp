@@ -89,6 +89,21 @@ TEST_F(Layout, GivesOneViewTheRoomOfOthers)
     EXPECT_EQ(299, view(0).frame.ymax);
 }
 
+TEST_F(Layout, MakesRoomForTheCurvesOfTheModuleThatOpens)
+{
+    for (const VN_Grafsize before : {VN_SIZE_NORMAL, VN_SIZE_TALL})
+        for (const bool isZoomed : {false, true}) {
+            size(3, before);
+            if (isZoomed)
+                zoom(3);
+            VN_windowSetFcurveActive();
+            EXPECT_EQ("013", visible()) << before << isZoomed;
+            EXPECT_EQ(VN_VIEW_FCURVES, view(0).camera->viewType);
+            VN_setCurrentCam(&view(0), 0);
+            VN_windowResetAll();
+        }
+}
+
 TEST_F(Layout, ADopeSheetNotesTheSelectionWhileItIsCovered)
 {
     VN_setCurrentCam(&view(2), VN_SLOT_DOPESHEET);
@@ -185,6 +200,7 @@ TEST_F(Layout, KeepsTheScaleOfEachKind)
 
 TEST_F(Layout, FollowsTheCornerThatIsDragged)
 {
+    VN_dispModeToggle(&view(2), VN_DISPLAY_SHADE);
     VN_Event event = {};
     event.code = gl::LEFTMOUSE;
     gl::qdevice(gl::LEFTMOUSE);
@@ -198,6 +214,12 @@ TEST_F(Layout, FollowsTheCornerThatIsDragged)
     EXPECT_EQ(VN_template.viewArea.ymax - VN_titleHeight, view(0).frame.ymax);
     EXPECT_EQ(view(0).frame.xmax + 1, view(2).frame.xmin);
     EXPECT_EQ(view(2).frame.ymax + 1, view(3).frame.ymin);
+    int x, y;
+    gl::winset(view(2).glWindow);
+    gl::getorigin(&x, &y);
+    EXPECT_EQ(std::pair(view(2).viewport.xmin, view(2).viewport.ymin), std::pair(x, y))
+        << "the shaded one, too";
+    gl::winset(VN_sysid);
 
     event.code = gl::RIGHTMOUSE;
     vn_windowCustomLayout(&event, 0, 0);

@@ -187,9 +187,9 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
         return node;
     };
     __VN_GrafNode *small = square(100, 100, 40), *outer = square(100, 100, 80), *room = square(100, 100, 160),
-                  *aside = square(150, 150, 20);
+                  *copy = square(100, 100, 160), *aside = square(150, 150, 20);
 
-    enum Shown { SMALL = 1, OUTER = 2, ROOM = 4, ASIDE = 8 };
+    enum Shown { SMALL = 1, OUTER = 2, ROOM = 4, COPY = 8, ASIDE = 16 };
     const struct {
         const char *what;
         int shown;
@@ -202,6 +202,7 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
         {"neither lines nor the middle", OUTER, 120, 120, outer, nullptr}, // as before
         {"the innermost", SMALL | OUTER | ROOM, 100, 100, small, small},
         {"a large one", ROOM, 100, 100, room, room},
+        {"with its copy in the same place", ROOM | COPY, 100, 100, copy, copy},
         {"but no room of others: the interest", ROOM | ASIDE, 100, 100, interest, interest},
         {"nor among them", ROOM | ASIDE, 108, 92, interest, nullptr},
         {"others in their room", OUTER | ROOM | ASIDE, 100, 100, outer, outer},
@@ -209,7 +210,7 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
     };
     for (const auto &[what, shown, x, y, selected, taken] : cases) {
         for (const auto &[node, bit] :
-             {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {aside, ASIDE}})
+             {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {copy, COPY}, {aside, ASIDE}})
             node->display = shown & bit ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
         ++VN_timeClk;
         pickIn(x, y, x, y, VN_SELECT_NODE, VN_SELECT_TOGGLE);

@@ -258,6 +258,24 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
     VN_waveDispose(&wave);
 }
 
+TEST_F(Refresh, FogLiesOnWhatIsFarInPerspectiveAlone)
+{
+    const TemporaryValue fog(VN_defaultControl.fog);
+    for (__VN_Grafport *view : {&VN_template.views[0], &shadedView()}) {
+        VN_dispModeToggle(view, VN_DISPLAY_SHADE);
+        view->gprops->icons = 0;
+        const auto picture = [view] {
+            vn_refreshAll();
+            vn_refreshNow();
+            return gl::image(view->glWindow).pixels;
+        };
+        VN_defaultControl.fog.fogactiv = 0;
+        const std::vector<uint32_t> clear = picture();
+        VN_defaultControl.fog = {.fogactiv = 1, .fostrt = 2, .fostop = 30, .fored = 1};
+        EXPECT_EQ(view->camera->viewType != VN_VIEW_PERSPECTIVE, clear == picture());
+    }
+}
+
 // Views that draw only what has changed must notice that the cross has moved at which a camera or a spot looks.
 TEST_F(Refresh, MovedInterestsLookDifferent)
 {
@@ -1012,9 +1030,13 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
     VN_initEvent();
     const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
     gl::play({gl::pointer(left + 200, bottom + 200), gl::press(gl::LEFTMOUSE),
-              gl::pointer(left + 300, bottom + 200), gl::release(gl::LEFTMOUSE),
-              gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+              gl::pointer(left + 250, bottom + 200), gl::pointer(left + 300, bottom + 200),
+              gl::release(gl::LEFTMOUSE), gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE),
+              gl::release(gl::LEFTMOUSE)});
+    static int moves;
+    moves = 0;
     const int answer = VN_viewer(dict, [](VN_ElemDict *, VN_Camera *shown, int) {
+        moves += last.x != shown->position.x;
         last = shown->position;
         gl::Image picture = gl::image(gl::winget());
         for (const uint32_t pixel : picture.pixels)
@@ -1023,6 +1045,7 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
     EXPECT_EQ(1, answer);
     EXPECT_NEAR(100, std::hypot(last.x, last.z), 0.1) << "around the scene";
     EXPECT_GT(std::fabs(last.x), 50) << "by a quarter of a turn";
+    EXPECT_EQ(2, moves) << "the picture follows the mouse";
     EXPECT_GT(seen, 0);
     EXPECT_EQ(0, camera.position.x) << "the scene's camera stays";
     EXPECT_EQ(nullptr, VN_viewerGetScene());

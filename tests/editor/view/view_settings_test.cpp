@@ -6,6 +6,7 @@
 
 #include "core/database/playctrl.h"
 #include "core/geometry/face.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/picture/picture.h"
@@ -19,12 +20,14 @@
 #include "dialogs/layout.h"
 #include "dialogs/render_setup.h"
 #include "dialogs/rotoscopy.h"
+#include "dialogs/scene_viewer.h"
 #include "editor/render/setup.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"
+#include "editor/view/scene_viewer.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
@@ -179,6 +182,12 @@ TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
     EXPECT_EQ(1, vn_dialogGhostFrame(&front));
     ASSERT_EQ(1, front.ghost.ghStaticCount);
     EXPECT_EQ(20, front.ghost.ghStatic[0].frame);
+
+    // Each keeps the colour that is chosen for it.
+    user.dialogs = {{{ADD, -1, "30", FRAME}, {FIXED, 0}, {FIXED, 1}, {OK, -1, "0.5", BLUE}},
+                    {{FIXED, 1}, {OK}}};
+    for (int i = 0; i < 2; ++i)
+        vn_dialogGhostFrame(&front);
 }
 
 // If no picture is set, the display mode asks for one. Cancelling must keep the former display.
@@ -287,6 +296,20 @@ TEST_F(ViewSettings, ChangeHowItIsShaded)
     EXPECT_EQ(1, shared.blending);
     EXPECT_EQ(0, shared.lclTextures);
     EXPECT_EQ(0, shared.lclCurrentOnly) << "greyed without them";
+}
+
+TEST_F(ViewSettings, OfTheSceneViewerAreChosenInIt)
+{
+    using enum dialogs::scene_viewer::Item;
+    __VN_Model *cube = newModel("cube");
+    VN_modelAddDefinition(cube, VN_MODELTYPE_MESH, VN_meshCube({30, 20, 10}, {-10, -10, -10}));
+    VN_graflistAddData(list, cube, VN_GRAF_MODEL, 0);
+    VN_Camera camera = {};
+    VN_procData->camera = &camera;
+    user.dialogs = {{{DECAL}, {TILED}, {GLOBAL_FIRST}, {EVERYTHING}, {ICONS}, {TEXTURES}, {OK}}, {{EXIT}}};
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(1, VN_viewer(dict, nullptr));
+    VN_procData->camera = nullptr;
 }
 
 TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
