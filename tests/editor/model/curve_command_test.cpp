@@ -394,6 +394,17 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
         EXPECT_TRUE(isAt(end(), redo ? 2 : 0, 2)) << "which is a step of its own";
     }
 
+    // Between the keys of a bezier curve, its handles must keep the arc round.
+    addSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {1, 0, 0}});
+    user.dialogs = {{{ARC}, User::typed(RADIUS, "5"), User::typed(SWEEP, "90"), {APPLY}, {OK}}};
+    vn_drafting();
+    EXPECT_TRUE(isAt(end(), 6, 5));
+    for (float parameter = 1; parameter < float(shapeOf(node)->nbKey - 1); parameter += 0.25f) {
+        VN_Vector point;
+        VN_splineValue(shapeOf(node), parameter, &point);
+        EXPECT_NEAR(length(point - VN_Vector{1, 5, 0}), 5, 0.01f) << parameter;
+    }
+
     // A b-spline is continued by a copy whose keys lie on the curve.
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
