@@ -26,6 +26,8 @@
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/manipulation.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/freeze_construction.h"
 #include "editor/model/commands.h"
 #include "tests/deform/deformed_scene.h"
@@ -512,6 +514,7 @@ TEST_F(Freezes, OfAZipLeaveBothSurfaces)
         VN_modelSetTranslation(support, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     };
     lift(3);
+    const TemporaryValue isLive(VN_glbManip.modellingRelation, 1);
     ASSERT_TRUE(vn_zipSurfaces(support, zipped, {12, 12, 0, 0, 1, 1, 1, 1}));
     const std::vector<VN_Vector> joined = seen({zipped});
     VN_selectGrafnode(list, VN_findGlData(list, zipped, VN_GRAF_MODEL), VN_SELECT_NODE);
