@@ -184,6 +184,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     enum { COPY = 1, PASTE = 2 };
     __VN_LclMap *wall = addTexture(model, "wall", bricks),
                 *roof = addTexture(model, "roof", writeSample("tiles"));
+    model->gTxt = wall;
     user.dialogs = {
         {{CROP}, {CLIP_LIST}, {CLIP_LIST}, {NEW_CLIP}},
         {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "64"), {new_clip::OK}}, // its size
@@ -201,6 +202,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);
+    EXPECT_EQ(roof, model->gTxt) << "views show the chosen one";
 }
 
 TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
