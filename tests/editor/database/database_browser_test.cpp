@@ -731,6 +731,7 @@ TEST_F(PictureRows, ComeWholeOutOfADirectory)
                     {DialogUser::typed(search_in_a_list::TEXT, "WALK.1"),
                      {search_in_a_list::EXACT},
                      {search_in_a_list::FIRST}, // tells that there is none
+                     {search_in_a_list::MESSAGE},
                      {search_in_a_list::EXACT},
                      {search_in_a_list::ALL}},
                     {{MOVE}, {EXIT}}};

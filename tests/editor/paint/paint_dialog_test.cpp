@@ -4,6 +4,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
 #include "dialogs/browser.h"
@@ -221,11 +222,15 @@ TEST_F(PaintDialog, ANewTextureIsOnTheModelOnlyWhileItIsPainted)
 {
     __VN_LclMap *made = VN_textureAllocate();
     VN_strSet(&made->picName, bricks.c_str());
-    user.dialogs = fill(OK);
-    EXPECT_EQ(1, VN_paint(model, made, nullptr, 1, 1));
-    EXPECT_EQ(saved, made->picName);
-    EXPECT_EQ(nullptr, model->txt);
-    EXPECT_EQ(0, model->nbTxt);
+    VN_mdlAddDefaultMaterial(model);
+    for (const int isGlobal : {1, 0}) {
+        VN_strSet(&made->picName, bricks.c_str());
+        user.dialogs = fill(OK);
+        EXPECT_EQ(1, VN_paint(model, made, nullptr, isGlobal, 1));
+        EXPECT_EQ(saved, made->picName);
+        EXPECT_EQ(0, model->nbTxt + model->mtrl[0]->nbTexture2D);
+        EXPECT_TRUE(!model->txt && !model->mtrl[0]->texture2D);
+    }
 
     user.dialogs = fill(OK);
     EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";
