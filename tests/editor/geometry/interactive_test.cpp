@@ -141,6 +141,13 @@ TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
     VN_doAddEdgToMesh(&event);
     EXPECT_EQ(mesh->nbPolygons, 7);
     EXPECT_EQ(VN_getEvent()->type, VN_EVENT_VIEW); // the third click isn't used
+
+    for (const auto &[from, to] : {std::pair(0, 4), {2, 6}, {1, 3}}) { // refused, with a word on the reason
+        user.click({{LEFT, nullptr, from}, {LEFT, nullptr, to}});
+        event = VN_getEvent();
+        VN_doAddEdgToMesh(&event);
+    }
+    EXPECT_EQ(mesh->nbPolygons, 7);
 }
 
 TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
@@ -814,6 +821,13 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0) << "nothing was done but that";
+
+    // Two commands offer the curve in their lists, or refuse such surfaces.
+    trimBy(window, {{OK}});
+    person.dialogs = {{{extract_curve::DRAWN_CURVE}, {extract_curve::EXIT}}};
+    VN_nurbsSrfExtract(sheet, VN_SURFACE_EXTRACT, /*sample=*/0);
+    vn_nurbsParametrization();
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
 
     trimBy(window, {{REGION + 1}, {OK}});
     EXPECT_EQ(surfaceOf(sheet).noTrims, 1) << "only what lies inside of the curve is left";

@@ -470,6 +470,11 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
                      to = VN_nurbsSrfValue(srf, middle, srf->vDir.end);
     EXPECT_NEAR(from.x, 25, 1e-4);
     EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
+
+    __VN_Model *ball = add("ball", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 8, 8, 4, 4));
+    person.stays = true;
+    vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, ball, VN_BORDER_U_END); // tells that it is closed
+    person.stays = false;
 }
 
 // The second tube is turned about its axis and so starts at another point. The surface must not be turned inside out by
@@ -923,6 +928,10 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     view.grafList = VN_procData->grafIndex;
     gl::winset(VN_sysid);
     VN_setView(&view, 0, 199, 0, 199, /*setViewport=*/1);
+
+    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    VN_getEvent();
+    VN_polySelection(); // outside of all views
 
     // Drags from the front of the cube to a place beside it. Only the front may be selected, not the polygons behind
     // it.
