@@ -17,6 +17,7 @@
 #include "core/picture/png.h"
 #include "core/system/latin.h"
 #include "core/system/textlist.h"
+#include "editor/database/icons.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl_test.h"
 #include "tests/accepted.h"
@@ -29,16 +30,16 @@ using Looks = std::array<std::string, 3>;
 using DialogLooks = std::vector<Looks>;
 
 // The first rows of a list, and all selected ones
-std::string rowsOf(const VN_TextView &list)
+std::string rowsOf(const __VN_Textnode *entries, int count)
 {
     constexpr int MOST = 8;
     std::string rows;
-    for (int i = 0; i < list.count; ++i) {
-        const __VN_Textnode &row = list.entries[i];
+    for (int i = 0; i < count; ++i) {
+        const __VN_Textnode &row = entries[i];
         if (i < MOST || row.selected)
             rows += (row.selected ? " *" : row.kind ? " -" : " ") + quotedText(row.text);
     }
-    return std::to_string(list.count) + " rows" + rows;
+    return std::to_string(count) + " rows" + rows;
 }
 
 Looks looksOf(const VN_Scroll &item)
@@ -54,7 +55,10 @@ Looks looksOf(const VN_Scroll &item)
     if (const auto *edit = vn_dataOf<VN_TextEdit>(&item))
         looks[0] = quotedText(edit->text);
     if (const auto *list = vn_dataOf<VN_TextView>(&item))
-        looks[0] = rowsOf(*list);
+        looks[0] = rowsOf(list->entries, list->count);
+    int nbIcons = 0;
+    if (const __VN_Textnode *icons = VN_dbGetIconList(item.attachment, &nbIcons))
+        looks[0] = "with icons " + rowsOf(icons, nbIcons);
     if (vn_dataOf<VN_PopupData>(&item))
         looks[0] = quotedText(vn_dialogPopupLabel(&item));
     if (const auto *sliders = vn_dataOf<VN_StructColSliders>(&item)) {
@@ -105,6 +109,7 @@ struct Shown {
     DialogLooks looks;
     std::map<int, uint32_t> pictures; // by item: checksums of what code draws there, such as a graph
     uint32_t whole = 0;               // checksum of the dialog on the screen
+    std::string title;
 };
 auto &shown = *new std::map<const __VN_Dialog *, Shown>; // as the user saw them last
 std::string action;                                      // whose results aren't known yet
@@ -142,18 +147,21 @@ std::string itemName(const __VN_Dialog &dialog, int item)
 void transcriptBegin()
 {
     for (const __VN_Dialog &dialog : VN_systemDialog)
-        shown[&dialog] = {false, looksOf(dialog), {}};
+        shown[&dialog] = {false, looksOf(dialog), {}, dialog.title ? dialog.title : ""};
 }
 
 void transcriptShow(const __VN_Dialog &dialog, bool isNew)
 {
     const DialogLooks now = looksOf(dialog);
-    auto &[isKnown, before, pictures, whole] = shown[&dialog];
+    auto &[isKnown, before, pictures, whole, formerTitle] = shown[&dialog];
     const uint32_t formerWhole =
         std::exchange(whole, gl::checksumOfPart(dialog.x1, dialog.y1, dialog.x2, dialog.y2));
     const bool isSame = isKnown && !isNew && whole == formerWhole;
-    if (!isKnown || isNew)
-        transcriptDo("dialog " + itemName(dialog, 0) + (isKnown ? " again" : ""));
+    if (!isKnown || isNew) {
+        const std::string title = dialog.title ? dialog.title : "";
+        transcriptDo("dialog " + itemName(dialog, 0) + (isKnown ? " again" : "") +
+                     (std::exchange(formerTitle, title) == title ? "" : " " + quotedText(title)));
+    }
     isKnown = true;
     before.resize(now.size());
     std::string changes;

@@ -77,10 +77,10 @@ void vn_meshPointsMoved(__VN_Model *model)
         VN_mdlRemoveTmesh(model); // a recorded drawing can't be updated in places
 }
 
-void vn_pointsSettled(__VN_Model *model)
+void vn_pointsSettled(__VN_Model *model, bool ofLattice)
 {
     vn_keepUnkeyedPoints(model);
-    void *geometry = vn_editedGeometry(model);
+    void *geometry = ofLattice ? nullptr : vn_editedGeometry(model);
     if (!geometry)
         return;
     // For chord length and centripetal knots (NURBS_KNOTS_NAME)

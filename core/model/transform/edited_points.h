@@ -12,5 +12,6 @@ void vn_pointsMoved(void *geometry, VN_ModelType type); // updates lines, normal
 // Replaces VN_modelTouchGeometry for meshes that record where they have changed (mesh_changes.h): only these parts of
 // the display are updated
 void vn_meshPointsMoved(__VN_Model *model);
-// At the end: updates knots that depend on points, and a skin's undeformed shape
-void vn_pointsSettled(__VN_Model *model);
+// At the end: updates knots that depend on points, and a skin's undeformed shape. ofLattice: the points of the model's
+// lattice were moved, so the model's own geometry stays as it is
+void vn_pointsSettled(__VN_Model *model, bool ofLattice = false);

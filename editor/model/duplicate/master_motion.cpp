@@ -5,7 +5,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
-#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve/frame_keys.h"
 #include "core/anim/fcurve_types.h"
@@ -20,7 +19,7 @@
 
 static constexpr float DEGREES = float(180 / M_PI);
 
-// Returns whether anything but keys relative to its father drives the model. alsoByPath: paths count, too. An
+// Returns whether anything but keys relative to its father drives the model, such as a formula. alsoByPath: paths count, too. An
 // instance's copy stands where the instance does, so a path drives it as before.
 static bool isDrivenBesidesKeys(__VN_Model *model, bool alsoByPath)
 {
@@ -33,7 +32,7 @@ static bool isDrivenBesidesKeys(__VN_Model *model, bool alsoByPath)
         if (isPath ? alsoByPath : isKeyed ? vn_modelIsEffector(model) : relation.id != VN_REL_PARENT_LINK)
             return true;
     }
-    return vn_isDrivenByFormula(elem, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
+    return false;
 }
 
 // Returns the parts whose motion has to be read frame by frame: of the instance and all descendants of its master.

@@ -143,7 +143,7 @@ void Editor::apply()
         control->w = weight; // the position is set again below
     }
     vn_movePicked(point, position);
-    vn_pointsSettled(point.model);
+    vn_pointsSettled(point.model, /*ofLattice=*/point.lattice != nullptr);
     VN_modelTouchGeometry(point.model);
 }
 

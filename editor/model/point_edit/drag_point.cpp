@@ -245,7 +245,7 @@ void Drag::run()
     }
     if (point.geometry)
         vn_endHighlight(point.type, point.geometry);
-    vn_pointsSettled(point.model);
+    vn_pointsSettled(point.model, /*ofLattice=*/point.lattice != nullptr);
     touch();
     follow();
     vn_checkScene();

@@ -388,7 +388,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
         return;
 
     for (const EditedModel &edited : models)
-        vn_pointsSettled(edited.model);
+        vn_pointsSettled(edited.model, /*ofLattice=*/VN_modelLattice(edited.model, nullptr) != nullptr);
     if (!curves.empty())
         vn_evaluatePresentFrame(); // the objects follow their changed keys
     gl::winset(VN_sysid);

@@ -728,7 +728,12 @@ TEST_F(PictureRows, ComeWholeOutOfADirectory)
     const Actions choices = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
                              {LEFT, 0},  {FIND}};
     user.dialogs = {choices,
-                    {DialogUser::typed(search_in_a_list::TEXT, "walk.1"), {search_in_a_list::ALL}},
+                    {DialogUser::typed(search_in_a_list::TEXT, "WALK.1"),
+                     {search_in_a_list::EXACT},
+                     {search_in_a_list::FIRST}, // tells that there is none
+                     {search_in_a_list::MESSAGE},
+                     {search_in_a_list::EXACT},
+                     {search_in_a_list::ALL}},
                     {{MOVE}, {EXIT}}};
     const Files before = files();
     VN_dialogDbExchange(one, &VN_dbed);

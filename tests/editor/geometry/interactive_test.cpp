@@ -141,6 +141,13 @@ TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
     VN_doAddEdgToMesh(&event);
     EXPECT_EQ(mesh->nbPolygons, 7);
     EXPECT_EQ(VN_getEvent()->type, VN_EVENT_VIEW); // the third click isn't used
+
+    for (const auto &[from, to] : {std::pair(0, 4), {2, 6}, {1, 3}}) { // refused, with a word on the reason
+        user.click({{LEFT, nullptr, from}, {LEFT, nullptr, to}});
+        event = VN_getEvent();
+        VN_doAddEdgToMesh(&event);
+    }
+    EXPECT_EQ(mesh->nbPolygons, 7);
 }
 
 TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
@@ -226,6 +233,41 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
     EXPECT_EQ(person.seen.back()[ROWS_AFTER], "3");
 }
 
+// The row through the clicked point is marked while the dialog asks for its direction.
+TEST_F(Interactive, NurbsSurfacesAreZippedAlongTheMarkedRows)
+{
+    __VN_Model *surfaces[2];
+    for (__VN_Model *&each : surfaces)
+        each = add("sheet", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
+    lift(surfaces[0], 4);
+    const auto marked = [&] {
+        std::string rows;
+        for (const __VN_Model *each : surfaces) {
+            const auto *srf = static_cast<VN_NurbsSrf *>(each->definition);
+            rows += !srf->showPickedRow  ? "none "
+                    : srf->pickDirection ? "column " + std::to_string(srf->pickedRow) + " "
+                                         : "row " + std::to_string(srf->pickedRow) + " ";
+        }
+        return rows;
+    };
+    const Points before = pointsOf(surfaces[1]);
+    user.click({{LEFT, nodeOf(surfaces[0]), 8}, {LEFT, nodeOf(surfaces[1]), 8}});
+    person.inViews = marked;
+    person.dialogs = {{{zip_direction::COLUMNS}, {zip_direction::OK}},
+                      {{zip_direction::ROWS}, {zip_direction::COLUMNS}, {zip_direction::OK}},
+                      {DialogUser::typed(zip_extents::ROWS_AFTER, "1"), {zip_extents::OK}}};
+    vn_patchZip(nullptr);
+    EXPECT_EQ(marked(), "none none ");
+    const Points now = pointsOf(surfaces[1]), above = pointsOf(surfaces[0]);
+    std::string moved;
+    for (size_t i = 0; i < now.size(); ++i)
+        if (length(now[i] - before[i]) > 1e-4f) {
+            moved += std::to_string(i) + " ";
+            EXPECT_NEAR(now[i].z, above[i].z + 4, 1e-4f) << i;
+        }
+    EXPECT_EQ(moved, "8 9 ");
+}
+
 TEST_F(Interactive, ACurveIsRefinedOnTrial)
 {
     using enum dialogs::subdivide_nurbs_curve::Item;
@@ -276,6 +318,14 @@ TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
         EXPECT_EQ(closed(mode, 1), std::make_pair(true, true)) << mode;
         EXPECT_EQ(closed(mode, 2), std::make_pair(false, false)) << mode;
     }
+
+    // The program says in which direction there are too few points.
+    for (const auto &[u, v] : {std::pair(5, 6), std::pair(6, 5)}) {
+        surface =
+            add("small", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, u, 1, {}}, {4, v, 1, {}}).release());
+        person.dialogs = {{{CANCEL}}};
+        EXPECT_EQ(VN_dialogNurbsSrfClose(surface), 0);
+    }
 }
 
 TEST_F(Interactive, RowsAreAddedOnTrial)
@@ -288,6 +338,11 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
         return std::make_pair(srf->uDir.noPoints, srf->vDir.noPoints);
     };
     using User = DialogUser;
+    person.inViews = [&] {
+        const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+        return "line " + std::to_string(srf->pickDirection) + " at U " + std::to_string(srf->pickU) + ", V " +
+               std::to_string(srf->pickV);
+    };
     person.dialogs = {{{ACROSS_BOTH}, {INSERT}, {CANCEL}}};
     VN_nurbsSrfAddRowCol(model, /*hit=*/0, /*atPick=*/0);
     EXPECT_EQ(size(), std::make_pair(6, 5));
@@ -766,6 +821,13 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0) << "nothing was done but that";
+
+    // Two commands offer the curve in their lists, or refuse such surfaces.
+    trimBy(window, {{OK}});
+    person.dialogs = {{{extract_curve::DRAWN_CURVE}, {extract_curve::EXIT}}};
+    VN_nurbsSrfExtract(sheet, VN_SURFACE_EXTRACT, /*sample=*/0);
+    vn_nurbsParametrization();
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
 
     trimBy(window, {{REGION + 1}, {OK}});
     EXPECT_EQ(surfaceOf(sheet).noTrims, 1) << "only what lies inside of the curve is left";

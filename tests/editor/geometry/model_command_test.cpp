@@ -13,6 +13,7 @@
 #include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/nurbs_parametrisation.h"
+#include "dialogs/plane_intersection.h"
 #include "dialogs/randomize.h"
 #include "dialogs/revolution.h"
 #include "dialogs/rounding.h"
@@ -206,6 +207,7 @@ TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
         EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
     // Sets the count back
     EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{grid::OK, -1, "0", grid::SIZE_Z}}));
     person.stays = true; // too many polygons cause a message
     EXPECT_FALSE(modelMadeBy(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
                                                     {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
@@ -468,6 +470,11 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
                      to = VN_nurbsSrfValue(srf, middle, srf->vDir.end);
     EXPECT_NEAR(from.x, 25, 1e-4);
     EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
+
+    __VN_Model *ball = add("ball", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 8, 8, 4, 4));
+    person.stays = true;
+    vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, ball, VN_BORDER_U_END); // tells that it is closed
+    person.stays = false;
 }
 
 // The second tube is turned about its axis and so starts at another point. The surface must not be turned inside out by
@@ -922,13 +929,18 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     gl::winset(VN_sysid);
     VN_setView(&view, 0, 199, 0, 199, /*setViewport=*/1);
 
+    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    VN_getEvent();
+    VN_polySelection(); // outside of all views
+
     // Drags from the front of the cube to a place beside it. Only the front may be selected, not the polygons behind
     // it.
+    short start = 120;
     const auto drag = [&](int button) {
         vn_pushQE(VN_EVENT_VIEW, 0, button, 0, 0, &view);
         while (VN_getEvent()->type != VN_EVENT_VIEW) {
         }
-        gl::setvaluator(gl::MOUSEX, 120, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEX, start, 0, VN_xmaxscreen);
         gl::setvaluator(gl::MOUSEY, 90, 0, VN_ymaxscreen);
         gl::play({gl::polls(1), gl::press(button), gl::polls(9), gl::pointer(190, 190), gl::polls(9)});
         gl::getbutton(button);
@@ -941,15 +953,56 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
                 polygons.push_back(i);
         return polygons;
     };
-    for (const float turn : {0.0f, float(M_PI)}) {
+    const auto turnTo = [&](float turn) {
         const VN_Vector scaling = {1, 1, 1}, angles = {0, turn, 0}, position = {};
         VN_modelSetState(cube, &scaling, &angles, &position);
+    };
+    for (const float turn : {0.0f, float(M_PI)}) {
+        turnTo(turn);
         drag(gl::LEFTMOUSE);
         ASSERT_EQ(selected().size(), 1u);
         EXPECT_NEAR(meshOf(cube)->polygons[selected()[0]].normal.z, std::cos(turn), 0.1f);
         drag(gl::RIGHTMOUSE);
         EXPECT_TRUE(selected().empty());
     }
+
+    // Only a view without perspective shows this narrow side.
+    turnTo(-0.09f);
+    start = 149;
+    drag(gl::LEFTMOUSE);
+    ASSERT_EQ(selected().size(), 1u);
+    EXPECT_NEAR(meshOf(cube)->polygons[selected()[0]].normal.x, 1, 0.1f);
+}
+
+TEST_F(ModelCommand, ACurveIsClippedByTheChosenPlane)
+{
+    using enum dialogs::plane_intersection::Item;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 2, 0}, {4, 8, 0}});
+    const VN_Vector one = {1, 1, 1}, none = {}, aside = {10, 0, 0};
+    VN_modelSetState(curve, &one, &none, &aside);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_graflistSetMultiSelection(list, 1);
+    person.stays = true;
+    vn_clipSelection();
+    person.stays = false;
+    EXPECT_EQ(person.asked.size(), 1u) << "only for a single one";
+
+    VN_graflistSetMultiSelection(list, 0);
+    person.dialogs = {{{FIRST_PLANE + 2}, {OK, -1, "12", FIRST_VALUE + 2}}};
+    const __VN_Model *clipped = modelMadeBy(vn_clipSelection);
+    ASSERT_TRUE(clipped);
+    expectNear(pointsOf(clipped), {{10, 0, 0}, {12, 1, 0}, {14, 2, 0}, {14, 8, 0}});
+}
+
+TEST_F(ModelCommand, WrongNormalsAreComputedAnew)
+{
+    const __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
+    VN_Mesh *mesh = meshOf(cube);
+    const VN_Vector right = mesh->polygons[2].normal;
+    mesh->polygons[2].normal = mesh->polygons[2].nodes[1].normal = {0.6f, 0.8f, 0};
+    vn_recomputeNormal();
+    EXPECT_EQ(length(meshOf(cube)->polygons[2].normal - right), 0);
+    expectNormalsStand(meshOf(cube));
 }
 
 TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
@@ -1014,6 +1067,16 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
          {{extract_curve::IN_V}, {extract_curve::APPLY}, {extract_curve::EXIT}},
          2},
     };
+    const auto centreInWorld = [](const std::vector<const __VN_Model *> &shown) {
+        VN_Vector least = {1e9f, 1e9f, 1e9f}, most = -least;
+        for (const __VN_Model *model : shown)
+            for (VN_Vector point : pointsOf(model)) {
+                VN_vectorMultiplyMatrix(&point, model->gmat, &point, 1);
+                least = {std::min(least.x, point.x), std::min(least.y, point.y), std::min(least.z, point.z)};
+                most = {std::max(most.x, point.x), std::max(most.y, point.y), std::max(most.z, point.z)};
+            }
+        return 0.5f * (least + most);
+    };
     for (const auto &test : cases) {
         SCOPED_TRACE(test.name);
         __VN_Model *source = add(test.name, test.type, test.geometry);
@@ -1027,6 +1090,10 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         VN_edModelSetLTexture2D(material, texture);
         VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_SELECT_NODE);
 
+        const VN_Vector scaling = {1, 2, 3}, angles = {0.5f, 0, 0.25f}, position = {7, 8, 9};
+        VN_modelSetState(source, &scaling, &angles, &position);
+        const VN_Vector centre = centreInWorld({source});
+
         const auto count = [&](VN_GrafType type) {
             size_t result = 0;
             for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -1035,11 +1102,13 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         };
         const auto expectLooks = [&] {
             size_t nbOfType = 0;
+            std::vector<const __VN_Model *> made;
             for (const __VN_GrafNode *node = list->first; node; node = node->next) {
                 const __VN_Model *model = vn_modelOf(node);
                 if (!model || std::find(models.begin(), models.end(), model) != models.end())
                     continue;
                 ++nbOfType;
+                made.push_back(model);
                 ASSERT_EQ(1, model->nbMtrl);
                 EXPECT_NE(material, model->mtrl[0]);
                 EXPECT_EQ(0.25f, model->mtrl[0]->diffuse.green);
@@ -1047,6 +1116,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
                 EXPECT_STREQ("tiles", model->mtrl[0]->texture2D->picName);
             }
             EXPECT_EQ(test.nbMade, nbOfType);
+            EXPECT_LT(length(centreInWorld(made) - centre), 0.5f);
         };
         const size_t nbMaterials = count(VN_GRAF_MATERIAL), nbTextures = count(VN_GRAF_TEXTURE2D);
         person.dialogs = {test.dialog};

@@ -881,6 +881,10 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
     vn_dialogEnvJntArea();
     EXPECT_EQ(first->envInfo->areaLimit, .1f);
     EXPECT_EQ(second->envInfo->areaLimit, .4f);
+    user.inViews = [&] { return "area limit " + std::to_string(second->envInfo->areaLimit); };
+    user.dialogs = {{DialogUser::dragged(joint_area::LIMIT_SLIDER, 20, 0), {joint_area::OK}}};
+    vn_dialogEnvJntArea();
+    EXPECT_EQ(first->envInfo->areaLimit, .1f) << "it has no bone before it";
     user.end();
 }
 

@@ -255,6 +255,16 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
     ASSERT_EQ(nbModels(), 5);
     EXPECT_EQ(vn_modelOf(list->lastSelected)->type, VN_MODELTYPE_PATCH);
 
+    // A curve that is selected before is the first one.
+    VN_selectGrafnode(list, sections[1], VN_SELECT_NODE);
+    event.type = VN_EVENT_MENU;
+    vn_doSkin(&event);
+    click(sections[2], gl::LEFTMOUSE);
+    EXPECT_TRUE(sections[1]->selected && sections[2]->selected);
+    click(sections[1], gl::MIDDLEMOUSE);
+    event.type = VN_EVENT_FASTKEY;
+    EXPECT_EQ(vn_doSkin(&event), 0);
+
     // Escape makes the skin, too, unless there are too few curves.
     for (const size_t picked : {1, 2}) {
         VN_clearSelection();
@@ -394,6 +404,19 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
         EXPECT_TRUE(isAt(end(), redo ? 2 : 0, 2)) << "which is a step of its own";
     }
 
+    // Between the keys of a bezier curve, its handles must keep the arc round.
+    addSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {1, 0, 0}});
+    const VN_Vector one = {1, 1, 1}, none = {}, aside = {7, 3, 0};
+    VN_modelSetState(vn_modelOf(node), &one, &none, &aside);
+    user.dialogs = {{{ARC}, User::typed(RADIUS, "5"), User::typed(SWEEP, "90"), {APPLY}, {OK}}};
+    vn_drafting();
+    EXPECT_TRUE(isAt(end(), 6, 5));
+    for (float parameter = 1; parameter < float(shapeOf(node)->nbKey - 1); parameter += 0.25f) {
+        VN_Vector point;
+        VN_splineValue(shapeOf(node), parameter, &point);
+        EXPECT_NEAR(length(point - VN_Vector{1, 5, 0}), 5, 0.01f) << parameter;
+    }
+
     // A b-spline is continued by a copy whose keys lie on the curve.
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
@@ -513,4 +536,21 @@ TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
     ASSERT_EQ(nbModels(), 3);
     const auto *merged = shapeOf<VN_Patch>(list->lastSelected);
     EXPECT_EQ(merged->uNbPoints * merged->vNbPoints, 3 * 6);
+
+    // A click on a patch is refused, as the first surface isn't one.
+    const auto addNurbs = [&](float x) {
+        VN_NurbsSrf *sheet = VN_nurbsGrid(2, 2, 20, 20, 2, 2);
+        for (int i = 0; i < sheet->noPoints; ++i)
+            sheet->points[i] = {sheet->points[i].x + double(x), sheet->points[i].z, 0, 1, 0};
+        add(VN_MODELTYPE_NURBS_SURFACE, sheet);
+        return node;
+    };
+    __VN_GrafNode *first = addNurbs(-19.5f), *second = addNurbs(20.5f);
+    clickOn({first, left, second});
+    VN_pauseFactor = 0;
+    vn_patchMerge(nullptr);
+    VN_pauseFactor = 1;
+    const auto &marked = *shapeOf<VN_NurbsSrf>(first);
+    EXPECT_EQ(marked.pickDirection, 0) << "its border on the right was highlighted";
+    EXPECT_EQ(marked.pickU, marked.uDir.end);
 }

@@ -35,6 +35,7 @@
 #include "core/model/unsaved.h"
 #include "core/system/manipulation.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/delete_one.h"
 #include "dialogs/delete_several.h"
@@ -841,6 +842,28 @@ TEST_F(EditCommands, DuplicatePolygonsAndTakeThemBack)
     VN_glbManip.target = VN_MANIP_OBJ;
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(static_cast<VN_Mesh *>(model->definition)->nbPolygons, 6);
+}
+
+TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
+{
+    using enum dialogs::repetitive_transformation::Item;
+    using User = DialogUser;
+    const auto *mesh = static_cast<VN_Mesh *>(make("a")->definition);
+    mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
+    select({vn_modelOf(list->first)});
+    PresentUser user;
+    user.dialogs = {{User::typed(COUNT, "2"), User::typed(SCALING, "3"), User::typed(ROTATION_Z, "90"),
+                     User::typed(TRANSLATION, "10"), {OK}}};
+    const TemporaryValue polygons(VN_glbManip.target, VN_MANIP_POL);
+    vn_duplicateRepeatedly(/*instance=*/0);
+    std::string points;
+    for (int i = 8; i < mesh->nbVertices; ++i) {
+        const VN_Vector &point = mesh->vertices[i].position;
+        points += std::to_string(std::lround(point.x)) + " " + std::to_string(std::lround(point.y)) + " " +
+                  std::to_string(std::lround(point.z)) + ", ";
+    }
+    EXPECT_EQ(points, "11 -1 -3, 11 -1 3, 9 -1 -3, 9 -1 3, "     // three times as long in Z
+                      "11 11 -9, 11 11 9, 11 9 -9, 11 9 9, "); // and then nine times
 }
 
 } // namespace

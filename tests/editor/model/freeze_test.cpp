@@ -9,6 +9,8 @@
 #include "core/anim/updlist.h"
 #include "core/construction/live_trim.h"
 #include "core/construction/model_mesh.h"
+#include "core/construction/surface_zip.h"
+#include "core/database/reldata.h"
 #include "core/database/playctrl.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -24,10 +26,14 @@
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/manipulation.h"
+#include "core/system/temporary_value.h"
+#include "dialogs/freeze_construction.h"
 #include "editor/model/commands.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
+#include "tests/geometry/sample_patch.h"
 #include "tests/one_command.h"
 
 namespace
@@ -496,6 +502,30 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
 }
 
 // A mirrored scaling would turn the surface inside out and light it from within.
+// Even if the user deletes the curves from which surfaces are made
+TEST_F(Freezes, OfAZipLeaveBothSurfaces)
+{
+    using enum dialogs::freeze_construction::Item;
+    const PatchKind sheet = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false};
+    __VN_Model *support = add("support", VN_MODELTYPE_PATCH, makePatch(sheet).release()),
+               *zipped = add("zipped", VN_MODELTYPE_PATCH, makePatch(sheet).release());
+    const auto lift = [&](float height) {
+        const VN_Vector position = {0, 0, height};
+        VN_modelSetTranslation(support, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    };
+    lift(3);
+    const TemporaryValue isLive(VN_glbManip.modellingRelation, 1);
+    ASSERT_TRUE(vn_zipSurfaces(support, zipped, {12, 12, 0, 0, 1, 1, 1, 1}));
+    const std::vector<VN_Vector> joined = seen({zipped});
+    VN_selectGrafnode(list, VN_findGlData(list, zipped, VN_GRAF_MODEL), VN_SELECT_NODE);
+    PresentUser user;
+    user.dialogs = {{{DELETE_GENERATORS}, {OK}}};
+    vn_freezeSelection(VN_FREEZE_CONSTRUCTION);
+    ASSERT_TRUE(VN_findGlData(list, support, VN_GRAF_MODEL));
+    lift(8);
+    EXPECT_LT(farthest(joined, seen({zipped})), 1e-4f);
+}
+
 TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
 {
     const auto barrel = [](double round, double up) { return turned(round, 1 + up, 2 * up); };

@@ -138,11 +138,13 @@ constexpr int moments[] = {1, 10, 25};
 
 TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
 {
+    VN_uniqueNameFlag = 1; // the formula uses a name
     for (const int copiesKeys : {0, 1}) {
         VN_glbDuplic.transfoAnim = copiesKeys;
         __VN_Model *figure = show("figure", nullptr, {1, 0, 0}), *arm = show("arm", figure, {0, 2, 0}),
                    *hand = show("hand", arm, {1, 0, 0}), *fly = show("fly", nullptr, {3, 3, 3}),
-                   *tied = show("tied", figure, {});
+                   *tied = show("tied", figure, {}), *ring = show("ring", hand, {0, 1, 0});
+        addFormula(ring->name + std::string(".etrnz = T"));
         animate(figure, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 9}});
         animate(arm, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
         animate(hand, VN_FCV_MODEL_SCALING_Y, {{0, 1}, {1, 2}});
@@ -153,11 +155,12 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, figure);
         animate(twin, VN_FCV_MODEL_TRANSLATION_Z, {{0, 2}, {1, -3}});
+        addFormula(twin->name + std::string(".etrny = T"));
 
         std::vector<VN_Vector> before;
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
-            for (const __VN_Model *part : {arm, hand, tied})
+            for (const __VN_Model *part : {arm, hand, tied, ring})
                 before.push_back(seenAt(part, figure, twin));
         }
         VN_sceneFrameUpdate(VN_frameCurrent);
@@ -166,11 +169,12 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
 
         const __VN_Model *copy = selected();
         ASSERT_TRUE(copy && copy != figure && copy->son);
-        const __VN_Model *parts[3] = {};
+        const __VN_Model *parts[4] = {};
         for (const __VN_Model *son = copy->son; son; son = son->brother)
             parts[son->son ? 0 : 2] = son;
         ASSERT_TRUE(parts[0] && parts[2]);
         parts[1] = parts[0]->son;
+        parts[3] = parts[1]->son;
         size_t i = 0;
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
@@ -182,6 +186,9 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
         }
         VN_sceneFrameUpdate(VN_frameCurrent);
     }
+    VN_standaloneRenderer = 1; // no questions
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
 }
 
 // The same rotation can be written with other angles, but not by keys for a single axis.

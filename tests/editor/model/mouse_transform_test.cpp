@@ -526,6 +526,31 @@ TEST_F(PointTransform, TaggedPointsMoveAlone)
     EXPECT_TRUE(near(box(true).second, {5, 1, 1}));
 }
 
+// They take the place of the points that the lattice bends, and are scaled about its middle.
+TEST_F(PointTransform, TaggedPointsOfALatticeMoveAlone)
+{
+    VN_modelAddILattice(body, /*branch=*/0, 0,
+                        VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                             VN_LATINTERP_LINEAR, {-1, -1, -1}, {3, 1, 1}));
+    VN_edAddLattice(body, /*branch=*/0);
+    VN_modelTouchGeometry(body);
+    VN_Lattice &lattice = *body->nodeLat[0];
+    std::vector<VN_Vector> wanted(lattice.points, lattice.points + 8);
+    const auto isAsWanted = [&] {
+        return std::ranges::equal(wanted, std::span(lattice.points, 8),
+                                  [](auto &a, auto &b) { return bool(near(a, b)); });
+    };
+    lattice.flags[5] |= VN_POINT_TAGGED;
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    wanted[5] += VN_Vector{4, 2, 0};
+    EXPECT_TRUE(isAsWanted());
+
+    const VN_Vector twice = {2, 1, 1};
+    VN_tagScal(&pointer->view, VN_GROUPTYPE_X, &twice, '*');
+    wanted[5].x += wanted[5].x - 1;
+    EXPECT_TRUE(isAsWanted());
+}
+
 TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
 {
     const VN_ProportionSettings former = vn_proportion;

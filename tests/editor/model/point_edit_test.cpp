@@ -14,6 +14,7 @@
 #include "dialogs/delete_row_or_column.h"
 #include "dialogs/point_coordinates.h"
 #include "dialogs/proportional_modelling.h"
+#include "draw/overlay.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/commands.h"
@@ -115,6 +116,14 @@ TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
     EXPECT_FLOAT_EQ(vn_proportion.limit, 2);
     EXPECT_FLOAT_EQ(vn_proportion.profile[0], 0.26f) << "the curve keeps its shape";
     EXPECT_FLOAT_EQ(vn_proportion.profile[4], 2);
+
+    // Of two handles under the pointer, the user drags the nearer one.
+    const float close[] = {1, 0.5f, 1.02f, 0.5f, 2, 0};
+    std::ranges::copy(close, vn_proportion.profile);
+    user.dialogs = {{User::dragged(GRAPH, 0, 20), {OK}}};
+    vn_dialogProportional();
+    EXPECT_GT(vn_proportion.profile[1], 0.5f);
+    EXPECT_EQ(vn_proportion.profile[3], 0.5f);
     user.end();
     vn_proportionalToggle();
     EXPECT_EQ(VN_editProp, 0);
@@ -286,6 +295,45 @@ TEST_F(PointEdit, RowsOfASurfaceGoWhole)
     EXPECT_EQ(surface->noPoints, before / u * (u - 1));
     EXPECT_EQ(user.seen.size(), 2u);
     user.end();
+}
+
+// The views mark the row while the dialog is open.
+TEST_F(PointEdit, RowsOfAPatchAreTaggedAndDeleted)
+{
+    using enum dialogs::delete_row_or_column::Item;
+    VN_Patch *patch = VN_patchGrid(4, 2, 20, 20, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+        patch->points[i] = {patch->points[i].x, patch->points[i].z, 0, 1};
+    VN_patchUpdateSurface(patch);
+    __VN_Model *model = add(VN_MODELTYPE_PATCH, patch);
+    ASSERT_EQ(patch->uNbPoints * patch->vNbPoints, 5 * 3);
+    VN_Event event = eventAt({patch->points[4].x, patch->points[4].y, 0});
+    const auto tagged = [&](VN_TagType type) {
+        VN_mdltag(&event, type);
+        std::string points;
+        for (int i = 0; i < 15; ++i) {
+            int16_t isTagged = 0;
+            VN_ctrlVertexGetSetTagged(model, i, /*get=*/1, &isTagged);
+            points += isTagged ? std::to_string(i) + " " : "";
+        }
+        while (VN_historyUndoRedo(VN_UNDO)) {
+        }
+        return points;
+    };
+    EXPECT_EQ(tagged(VN_TAGTYPE_POINT), "4 ");
+    EXPECT_EQ(tagged(VN_TAGTYPE_U), "1 4 7 10 13 ");
+    EXPECT_EQ(tagged(VN_TAGTYPE_V), "3 4 5 ");
+
+    PresentUser user;
+    user.inViews = [] {
+        return VN_patchDelPoint
+                   ? "row " + std::to_string(VN_patchRow) + " of direction " + std::to_string(VN_patchDirection)
+                   : "no row";
+    };
+    user.dialogs = {{{COLUMNS}, {OK}}};
+    vn_mdlDeletePoint(&event);
+    EXPECT_EQ(static_cast<const VN_Patch *>(model->definition)->uNbPoints, 4);
+    EXPECT_EQ(static_cast<const VN_Patch *>(model->definition)->vNbPoints, 3);
 }
 
 TEST_F(PointEdit, AFaceLosesTheKeyThatIsClicked)

@@ -399,12 +399,13 @@ TEST_F(PaintClips, ASurfaceShowsTheWholePictureByItsOwnCoordinates)
 // A model that can't follow gets a copy of the picture, as bumps look different by texture coordinates.
 TEST_F(PaintClips, ADiscardedConversionGivesOtherModelsTheirMaterialBack)
 {
-    __VN_Model *house = addModel("house"), *shed = addModel("shed");
-    for (__VN_Model *model : {house, shed})
+    __VN_Model *house = addModel("house"), *shed = addModel("shed"), *barn = addModel("barn");
+    for (__VN_Model *model : {house, shed, barn})
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, tent());
     VN_mdlAddDefaultMaterial(house);
     __VN_Material *brick = house->mtrl[0];
-    VN_materialAssociate(shed, brick, 1, 0, VN_T2D_UV);
+    for (__VN_Model *model : {shed, barn})
+        VN_materialAssociate(model, brick, 1, 0, VN_T2D_UV);
     __VN_LclMap *wall = VN_textureAllocate();
     VN_strSet(&wall->picName, writeSample("bricks").c_str());
     VN_graflistAddData(list, wall, VN_GRAF_TEXTURE2D, 0);
@@ -421,5 +422,6 @@ TEST_F(PaintClips, ADiscardedConversionGivesOtherModelsTheirMaterialBack)
     EXPECT_NE(brick, shed->mtrl[0]);
     vn_paintMappingRestore(vn_elementOf(house));
     EXPECT_EQ(brick, shed->mtrl[0]);
+    EXPECT_EQ(brick, barn->mtrl[0]);
     EXPECT_EQ(before + " -", names(VN_CHAP_MATERIALS)) << "the copy is gone";
 }

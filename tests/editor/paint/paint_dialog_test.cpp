@@ -4,6 +4,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
 #include "dialogs/browser.h"
@@ -184,6 +185,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     enum { COPY = 1, PASTE = 2 };
     __VN_LclMap *wall = addTexture(model, "wall", bricks),
                 *roof = addTexture(model, "roof", writeSample("tiles"));
+    model->gTxt = wall;
     user.dialogs = {
         {{CROP}, {CLIP_LIST}, {CLIP_LIST}, {NEW_CLIP}},
         {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "64"), {new_clip::OK}}, // its size
@@ -201,6 +203,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);
+    EXPECT_EQ(roof, model->gTxt) << "views show the chosen one";
 }
 
 TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
@@ -219,11 +222,15 @@ TEST_F(PaintDialog, ANewTextureIsOnTheModelOnlyWhileItIsPainted)
 {
     __VN_LclMap *made = VN_textureAllocate();
     VN_strSet(&made->picName, bricks.c_str());
-    user.dialogs = fill(OK);
-    EXPECT_EQ(1, VN_paint(model, made, nullptr, 1, 1));
-    EXPECT_EQ(saved, made->picName);
-    EXPECT_EQ(nullptr, model->txt);
-    EXPECT_EQ(0, model->nbTxt);
+    VN_mdlAddDefaultMaterial(model);
+    for (const int isGlobal : {1, 0}) {
+        VN_strSet(&made->picName, bricks.c_str());
+        user.dialogs = fill(OK);
+        EXPECT_EQ(1, VN_paint(model, made, nullptr, isGlobal, 1));
+        EXPECT_EQ(saved, made->picName);
+        EXPECT_EQ(0, model->nbTxt + model->mtrl[0]->nbTexture2D);
+        EXPECT_TRUE(!model->txt && !model->mtrl[0]->texture2D);
+    }
 
     user.dialogs = fill(OK);
     EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";

@@ -10,6 +10,7 @@
 #include "editor/paint/dialog.h"
 #include "editor/paint/model_view/parts.h"
 #include "editor/paint/picture_view.h"
+#include "editor/paint/strokes.h"
 #include "editor/ui/keymode.h"
 #include "platform/gl/gl_test.h"
 #include "samples/shapes.h"
@@ -309,6 +310,29 @@ TEST_F(PaintedModel, ShowsThePictureThatIsPainted)
     vn_modelView.look.texture.active = 0; // as if it were chosen in the dialog
     vn_paintShadingDialog();
     EXPECT_EQ(0xffffffu, gl::image(vn_modelView.window).at(SIDE / 2, SIDE / 2) & 0xffffff);
+}
+
+TEST_F(PaintedModel, FollowsAStrokeInThePictureIfTheUserWantsIt)
+{
+    __VN_Material *material = paint("wall", 1, 1, 1);
+    __VN_Model *wall = addSquare("wall", material, 2, 0);
+    open(wall, addColours(material, "leaf", VN_T2D_XY));
+    camera.position = {0, 0, 5};
+    vn_modelView.camera = camera;
+    for (const bool isWanted : {false, true}) {
+        const auto fill = [&](uint32_t colour) { std::ranges::fill(session->clip->picture.pixels, colour); };
+        fill(0xffffffff);
+        vn_paintClipTexture3D(*session->clip);
+        vn_paintElemDraw();
+        session->updatesModel = isWanted;
+        uint32_t seen = 0; // at the last dab
+        press(gl::LEFTMOUSE, {{10, 10}, {40, 40}});
+        vn_paintStroke({}, [&](int, int) {
+            seen = gl::image(vn_modelView.window).at(SIDE / 2, SIDE / 2) & 0xffffff;
+            fill(0xff2080c0);
+        });
+        EXPECT_EQ(isWanted ? 0x2080c0u : 0xffffffu, seen);
+    }
 }
 
 TEST_F(PaintedModel, IsOrbitedAndZoomed)

@@ -1,11 +1,16 @@
 // The picture of the paint tool: brushes, rotation, the view and undo
 
+#include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model.h"
 #include "dialogs/dithering.h"
 #include "dialogs/resize_clip.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
+#include "editor/paint/model_view.h"
 #include "editor/paint/tools.h"
 #include "tests/editor/paint/painted_picture.h"
+#include "tests/geometry/sample_mesh.h"
 
 using namespace dialogs;
 
@@ -264,6 +269,43 @@ TEST_F(PaintPictureView, PlacesStayWhereTheUserZooms)
     vn_paintViewFit();
     EXPECT_EQ(1, vn_paintView.zoom);
     EXPECT_NEAR(width / 2, vn_paintView.panX, 1) << "what is too large is seen in its middle";
+}
+
+// Between the middles of pixels, where the corners of the polygon lie in the picture
+TEST_F(PaintPictureView, APolygonIsOutlinedWhereItShowsThePicture)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    texture->uRepeat = texture->vRepeat = 1;
+    session.clip->texture = texture;
+    session.clip->isGlobal = true;
+    session.showsPicture = session.showsHandles = true;
+    texture->method = VN_T2D_UV;
+    VN_Mesh *mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}).release();
+    const float corners[][2] = {{0.5f, 0.5f}, {2.5f, 0.5f}, {2.5f, 2.5f}};
+    for (int i = 0; i < 3; ++i) {
+        mesh->polygons[0].nodes[i].u = corners[i][0] / 4;
+        mesh->polygons[0].nodes[i].v = corners[i][1] / 3;
+    }
+    session.model = VN_modelAllocate("sheet");
+    VN_modelAddDefinition(session.model, VN_MODELTYPE_MESH, mesh);
+    vn_3Dmodel();
+    const auto outline = [] {
+        vn_paintOverlaysRedraw();
+        std::string text;
+        for (int y = 2; y >= 0; --y)
+            for (int x = 0; x < 4; ++x)
+                text += (seen(x, y) ? "#" : ".") + std::string(x == 3 && y > 0 ? "|" : "");
+        return text;
+    };
+    EXPECT_EQ("....|....|....", outline()) << "it isn't selected";
+    vn_viewpolys[0].isSelected = true;
+    EXPECT_EQ("..#.|.##.|###.", outline());
+    texture->vOffset = -1.0f / 3;
+    EXPECT_EQ("....|..#.|.##.", outline()) << "a pixel further down";
+    vn_viewpolys.clear();
+    VN_modelDispose(&session.model, 0);
+    session.clip->texture = nullptr;
+    VN_txt2dDispose(nullptr, &texture);
 }
 
 TEST_F(PaintPictureView, ARubberBoxLeavesNoTrace)

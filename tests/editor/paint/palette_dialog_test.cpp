@@ -31,6 +31,11 @@ TEST_F(PaletteDialog, GivesTheForegroundWhenAccepted)
     EXPECT_EQ("58 67 60", chosen({{OK}}, {0, 0, 0, 1}, VN_COLOUR_HSV));
 }
 
+TEST_F(PaletteDialog, ColoursAlsoComeFromAGrid)
+{
+    EXPECT_EQ("0 100 100", chosen({{COLOURS_KIND, 1}, {COLOURS}, {OK}}));
+}
+
 TEST_F(PaletteDialog, ChangesAreUndone)
 {
     // Types a value and clicks on another field.
