@@ -231,6 +231,17 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     // A turn about the world's X axis, which is the father's -Y axis
     EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
 
+    const VN_Vector all = {0.3f, 0.5f, 0.7f}, tip = {1, 2, 3};
+    float turned[4][4];
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_matrixXyzRotation(&all, turned);
+    VN_matrixMultiplySub3(son->grot, turned, turned);
+    VN_modelAddRotation(nullptr, son, &all, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_Vector there, expected;
+    VN_vectorMultiplyMatrix(&tip, son->grot, &there, 1);
+    VN_vectorMultiplyMatrix(&tip, turned, &expected, 1);
+    EXPECT_TRUE(near(there, expected)) << "first about X, then Y, then Z";
+
     const struct {
         int mode;
         VN_Vector world;
