@@ -80,7 +80,10 @@ TEST_F(Descriptions, SwitchesChooseTheCommand)
                             "Savekey a f -hrc_t -s\n"
                             "# Write a f -tag\n"
                             "Message several words\nQuit\n");
-    ASSERT_EQ(1, VN_cusLoadEffect(&VN_cusModel, effect));
+    testing::internal::CaptureStderr();
+    const int status = VN_cusLoadEffect(&VN_cusModel, effect);
+    EXPECT_EQ("", testing::internal::GetCapturedStderr()) << "only some commands name a model";
+    ASSERT_EQ(1, status);
     EXPECT_EQ((std::vector<int>{VN_CUS_SELECT_HIERARCHY, VN_CUS_WRITE_MATRIX_GLOBAL, VN_CUS_WRITE_MATRIX,
                                 VN_CUS_WRITE, VN_CUS_REPLACE_ALL_NORMALS, VN_CUS_REPLACE_GEOMETRY,
                                 VN_CUS_KEY_ALL_TRANSLATION, VN_CUS_MESSAGE, VN_CUS_QUIT}),

@@ -183,6 +183,47 @@ TEST_F(SharedEffects, AskForTheirElementsOneByOne)
     }
 }
 
+// An effect frees its own data when it ends, so after undo it must begin anew.
+TEST_F(SharedEffects, BeginAndEndInBothForms)
+{
+    const struct {
+        const char *name, *functions;
+    } forms[] = {
+        {"context", "INIT_FUNCTION begin\nUPDATE_FUNCTION work\nCLEANUP_FUNCTION end\n"},
+        {"lists", "CUSTOM_INIT_FUNCTION begin_lists\nCUSTOM_UPDATE_FUNCTION work_lists\n"
+                  "CUSTOM_CLEANUP_FUNCTION end_lists\n"}};
+    VN_historySetActive(1);
+    for (const auto &[name, functions] : forms) {
+        SCOPED_TRACE(name);
+        install(name, std::string("_DYNAMIC_LINK\nLINKNAME faulty\n") + functions + "_END\nIcon " + name +
+                          "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
+                          "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
+        const QLN_Elem picked = handleOf(box);
+        custom_effect_list_struct *effect = nullptr;
+        vn_cusApply("Model", name, &picked, 1, &effect);
+        ASSERT_NE(nullptr, effect);
+        void *object = dlopen((effects() / "faulty.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
+        ASSERT_NE(nullptr, object);
+        auto *diary = static_cast<char *>(dlsym(object, "diary"));
+
+        VN_sceneFrameUpdate(2);
+        vn_historyBeginCommand("Delete");
+        VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                                  VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
+        vn_historyEndCommand();
+        VN_sceneFrameUpdate(3);
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        VN_sceneFrameUpdate(4);
+        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        VN_sceneFrameUpdate(5);
+        EXPECT_STREQ("begin\nwork with data\nend with data\nbegin\nwork with data\nend with data\n", diary);
+        *diary = 0;
+        dlclose(object);
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
+}
+
 TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)
 {
     install("once", "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION for_good\n_END\n"
