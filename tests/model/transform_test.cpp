@@ -170,23 +170,36 @@ TEST_F(Family, KeepsTheOtherMarksOfCompensatedChildren)
 
 TEST_F(Family, ChangingTheFatherKeepsThePlace)
 {
+    const VN_Vector tip = {1, 2, 3};
+    const auto tipOf = [=](const __VN_Model *model) {
+        VN_Vector there;
+        VN_vectorMultiplyMatrix(&tip, model->gmat, &there, 1);
+        return there;
+    };
     __VN_Model *stranger = VN_modelAllocate("stranger");
     place(stranger, {0.5f, 0.5f, 0.5f}, {QUARTER, 0.4f, 0}, {1, 2, 3});
-    const VN_Vector at = son->gtrs, below = grandson->gtrs;
+    place(son, {1, 1, 1}, {0.3f, 0.2f, 0.1f}, {1, 0, 0});
+    const VN_Vector sonsTip = tipOf(son), grandsonsTip = tipOf(grandson);
+    const auto expectInPlace = [&](const char *when) {
+        EXPECT_TRUE(near(tipOf(son), sonsTip)) << when;
+        EXPECT_TRUE(near(tipOf(grandson), grandsonsTip)) << when;
+    };
 
-    VN_modelCompensateCuttingMatrix(son, father);
-    VN_modelCutFather(son);
-    VN_modelUpdateSonState(nullptr, son, VN_WITH_SUBTREE);
-    EXPECT_TRUE(near(son->gtrs, at));
-    EXPECT_TRUE(near(grandson->gtrs, below));
-    EXPECT_TRUE(near(son->scal, {2, 2, 2}));
+    for (const int method : {VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL}) {
+        SCOPED_TRACE(method);
+        VN_glbManip.scalingMethod = method;
+        VN_modelCompensateCuttingMatrix(son, son->father);
+        VN_modelCutFather(son);
+        VN_modelUpdateSonState(nullptr, son, VN_WITH_SUBTREE);
+        expectInPlace("cut off");
+        EXPECT_TRUE(near(son->scal, {2, 2, 2}));
 
-    VN_modelCompensateParentingMatrix(son, stranger);
-    VN_modelCreateParentship(stranger, son);
-    VN_modelUpdateSonState(stranger, son, VN_WITH_SUBTREE);
-    EXPECT_TRUE(near(son->gtrs, at));
-    EXPECT_TRUE(near(grandson->gtrs, below));
-    EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
+        VN_modelCompensateParentingMatrix(son, stranger);
+        VN_modelCreateParentship(stranger, son);
+        VN_modelUpdateSonState(stranger, son, VN_WITH_SUBTREE);
+        expectInPlace("with another father");
+        EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
+    }
 
     VN_modelDispose(&stranger, VN_WITHOUT_BROTHERS);
 }

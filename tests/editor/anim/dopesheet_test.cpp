@@ -215,6 +215,12 @@ TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
         EXPECT_EQ((std::array{VN_dopeSh.startFrame, VN_dopeSh.endFrame}), (std::array{10, 20}))
             << "the zone came back with its keys";
     }
+
+    drag(15, 20, gl::MIDDLEMOUSE);
+    drag(32, 37);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+    EXPECT_EQ((std::array{VN_dopeSh.startFrame, VN_dopeSh.endFrame}), (std::array{32, 37}))
+        << "the user has chosen other frames since";
 }
 
 TEST_F(DopeSheet, CopiesKeysToOtherObjects)
