@@ -38,6 +38,35 @@ extern "C" int fine(const __VN_CustomContext *context)
     return QLN_EFFECT_FINE;
 }
 
+extern "C" int twice(const __VN_CustomContext *context)
+{
+    QLN_Scene scene;
+    QLN_Elem model;
+    QLN_DVector points[8];
+    QLN_sceneGetCurrent(&scene);
+    QLN_customContextGetResults(context, 1, &model);
+    QLN_modelGetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, 8, points);
+    for (QLN_DVector &point : points)
+        point.y *= 2;
+    QLN_modelSetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, 8, points);
+    return QLN_EFFECT_FINE;
+}
+
+// Works only once all else of the frame is evaluated
+extern "C" int wait_for_all(const __VN_CustomContext *)
+{
+    return QLN_cusOperatorSetAutoUpdate(0);
+}
+
+extern "C" int lift_current(const __VN_CustomContext *context)
+{
+    int index = -1;
+    QLN_customContextGetCurrentResultIndex(context, &index);
+    if (index == 0)
+        lift(context);
+    return QLN_EFFECT_FINE;
+}
+
 extern "C" int for_good(const __VN_CustomContext *context)
 {
     lift(context, QLN_GEOM_ORIGINAL);
