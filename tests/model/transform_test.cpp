@@ -6,9 +6,11 @@
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
@@ -254,6 +256,17 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     VN_vectorMultiplyMatrix(&tip, son->grot, &there, 1);
     VN_vectorMultiplyMatrix(&tip, turned, &expected, 1);
     EXPECT_TRUE(near(there, expected)) << "first about X, then Y, then Z";
+
+    VN_Camera camera = {};
+    camera.position = {3, 4, 25};
+    camera.interest = {3, 4, 5};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    VN_glbManip.rotateMode = VN_MANIP_PLN;
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    const VN_Vector aboutView = {0, 0, 0.7f};
+    VN_modelAddRotation(&view, son, &aboutView, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    EXPECT_TRUE(near(son->vrot, aboutView)) << "in the plane of the view";
 
     const struct {
         int mode;
