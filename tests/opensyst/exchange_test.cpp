@@ -72,6 +72,16 @@ TEST_F(Exchange, ModelsComeBackChanged)
     EXPECT_EQ(former + 2, height());
 }
 
+TEST_F(Exchange, HierarchiesMayHoldGroups)
+{
+    VN_modelCreateParentship(box, VN_modelAllocate("group"));
+    const float former = height();
+    install("tree", "Select hrc box\nProcess p reshape\nWrite box p\nReplace box p -original\n");
+    const QLN_Elem picked = handleOf(box);
+    EXPECT_EQ(1, vn_cusApply("Model", "tree", &picked, 1, nullptr));
+    EXPECT_EQ(former + 3, height());
+}
+
 // If a program sends as many materials as there were before, the new ones go to the same parts.
 TEST_F(Exchange, NewMaterialsLieOnTheFormerParts)
 {
