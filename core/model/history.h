@@ -112,7 +112,7 @@ bool vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points the
 // from the skins
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, bool branch);
 bool vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides the object
-bool vn_waveSaveHistory(__VN_GrafNode *node);            // place and settings of a wave
+void vn_waveSaveHistory(__VN_GrafNode *node);            // place and settings of a wave
 
 // These do nothing and return 0, as the comparison finds what they announce
 int VN_cameraSaveHistory(__VN_GrafNode *node);

@@ -194,6 +194,10 @@ TEST_F(ExpressionScene, DrivesAllKindsOfElements)
     showFrame(7);
     EXPECT_NEAR(40, camera->fov * 180 / M_PI, 1e-4);
     EXPECT_EQ(7, lamp->position.x);
+
+    // Formulas belong to the interest, like the curves of its camera or light.
+    EXPECT_EQ("20010 expr1, 20010 cam_int1", relations(elem(VN_CHAP_CAMERAS, 1)));
+    EXPECT_EQ("20010 expr2, 20010 cam_int1", relations(elem(VN_CHAP_LIGHTS, 1)));
 }
 
 TEST_F(ExpressionScene, ACircleIsFoundAndAConstantIsNone)

@@ -141,7 +141,9 @@ TEST_F(Resampling, AFitStaysOnTheCurve)
                  {"stairs", VN_INTERP_CONSTANT, {{1, 0}, {11, 5}, {21, 10}}},
                  {"a step between two frames", VN_INTERP_LINEAR, {{1, 15}, {20, 15}, {21, 45}, {30, 45}}},
                  {"a high step", VN_INTERP_LINEAR, {{1, 0}, {20, 0}, {21, 500}, {30, 500}}},
-                 {"a hill", VN_INTERP_SPLINE, {{1, 0}, {15, 10}, {30, 2}}}};
+                 {"a hill", VN_INTERP_SPLINE, {{1, 0}, {15, 10}, {30, 2}}},
+                 {"steps far up", VN_INTERP_CONSTANT, {{1, 1015}, {11, 1045}, {30, 1045}}},
+                 {"a hill far up", VN_INTERP_SPLINE, {{1, 1000}, {15, 1010}, {30, 1002}}}};
     for (const auto &one : cases)
         for (const bool isRaw : {false, true}) {
             reset(VN_FCV_FOG_COLOUR_RED);

@@ -534,6 +534,32 @@ TEST_F(ForeignModels, JoinLinesAndCloseCurves)
     EXPECT_EQ(told.find(why), told.rfind(why)) << "once";
 }
 
+TEST_F(ForeignModels, OfPatchesAreWrittenAsPatches)
+{
+    std::string points, numbers;
+    for (int i = 1; i <= 16; ++i) {
+        points += "v " + std::to_string(i / 4) + " " + std::to_string(i % 4) + " " + std::to_string(i % 5) + "\n";
+        numbers += " " + std::to_string(i);
+    }
+    for (const auto &[keyword, type] : {std::pair{"bzp", VN_SPLINETYPE_BEZIER},
+                                        {"bsp", VN_SPLINETYPE_BSPLINE},
+                                        {"cdp", VN_SPLINETYPE_CARDINAL}}) {
+        SCOPED_TRACE(keyword);
+        ASSERT_TRUE(read(points + corners + "g sheet\n" + keyword + numbers + "\ng tile\nf 18 21 22 19\n"));
+        ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+        vn_foreignModelDispose(&model);
+        model = vn_objectReadWavefront((folder + "/written").c_str(), 0);
+        ASSERT_TRUE(model && model->son && model->son->brother);
+        ASSERT_EQ(VN_MODELTYPE_PATCH, model->son->type);
+        const auto *patch = static_cast<const VN_Patch *>(model->son->definition);
+        EXPECT_EQ(type, patch->uType);
+        ASSERT_EQ(16, patch->uNbPoints * patch->vNbPoints);
+        for (int i = 1; i <= 16; ++i)
+            EXPECT_EQ(float(i % 5), patch->points[i - 1].z) << i;
+        EXPECT_EQ(2, mesh(model->son->brother)->vertices[1].position.x);
+    }
+}
+
 TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
 {
     write("some.mtl", "newmtl red\nKd 1 0 0\n");

@@ -105,9 +105,15 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
          "CLOSE 1 DEGREE 3.141593 STEP 6 AXIS 2 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 0 REVOL_SUB 4 OUTWARDS "
          "OPEN_OUTWARDS",
          [] { return (void *)VN_revolutionDataAllocate(); }},
+        {VN_REL_REVOLVED_SURFACE, // as older scenes have it, which must look as they did
+         "CLOSE 0 DEGREE 1.5 STEP 7 AXIS 1 SUBDIVISION 8 IS_PATCH 0 SPL_TYPE 1 REVOL_SUB 5",
+         [] { return (void *)VN_revolutionDataAllocate(); }},
         {VN_REL_SKINNED_SURFACE,
          "CLOSE 1 NB_SPLINE 3 CAP 1 SUBDIVISION 6 IS_PATCH 1 SPL_TYPE 2 NRB_UNIFORMITY 1 NRB_TYPE 2 STEP 4 "
          "ANY_SIZE OUTWARDS FRAME 1 2 3 0 4 5 6 0 7 8 9 0 10 11 12 1 FRAME_LOOSE",
+         [] { return (void *)VN_skinningDataAllocate(); }},
+        {VN_REL_SKINNED_SURFACE, // of an older scene
+         "CLOSE 0 NB_SPLINE 2 CAP 0 SUBDIVISION 7 IS_PATCH 0 SPL_TYPE 1 NRB_UNIFORMITY 0 NRB_TYPE 3 STEP 5",
          [] { return (void *)VN_skinningDataAllocate(); }},
         {VN_REL_FOUR_SIDED_SURFACE, "PARAMETRIZATION 3", [] { return (void *)VN_fourSidedDataAllocate(); }},
         {VN_REL_SURFACE_ZIP, "INDICE_SUP 1 INDICE_ZIP 2 U_SUP 1 U_ZIP 0 PT_DW 3 PT_UP 4 RW_DW 5 RW_UP 6"},

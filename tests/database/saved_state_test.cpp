@@ -14,6 +14,7 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/database/spreadsheet.h"
 #include "core/deform/fitting.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
@@ -234,8 +235,13 @@ TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
     };
     __VN_Model *target = show("target"), *follower = show("follower"), *other = show("other");
     fcurve *curve = animate(other, VN_FCV_MODEL_TRANSLATION_X, 9);
-    animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
-    VN_itemSetConstraint(follower, VN_GRAF_MODEL, target, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    for (int axis = 0; axis < 3; ++axis)
+        for (const int first :
+             {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+            animate(target, first + axis, 2 + float(axis))->keys[0].value = 1;
+    for (const int constraint :
+         {VN_REL_POSITION_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT})
+        VN_itemSetConstraint(follower, VN_GRAF_MODEL, target, VN_GRAF_MODEL, constraint);
     nameScene("town");
     goToFrame(1);
     ASSERT_EQ(1, save(db));
@@ -334,6 +340,23 @@ TEST_F(SavedState, KeepsHowAModelBendsThatCannotBeRead)
 }
 
 // Padding bytes in the records of keys may differ between copies.
+// Programs have no views, but must not lose what the user sees in the editor.
+TEST_F(SavedState, KeepsSpreadsheetsThatNoViewShows)
+{
+    VN_SprdSetup *setup = vn_sprdNewSetup();
+    setup->name = "prices";
+    VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, "prices"), setup);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    VN_sprdRemoveExtraSetups(dict);
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_EQ("prices", names(VN_CHAP_SPREADSHEET_SETUP));
+    const __VN_Elem *sheet = elem(VN_CHAP_SPREADSHEET_SETUP, 0);
+    EXPECT_TRUE(sheet && vn_spreadsheetOf(sheet));
+    VN_sprdRemoveExtraSetups(dict);
+}
+
 TEST_F(SavedState, DoesNotHangOnGapsBetweenValues)
 {
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);

@@ -41,6 +41,9 @@ TEST_F(AddElement, OnlyTheSceneHasACamera)
     EXPECT_EQ("1110 cam_int1", relations(elem(VN_CHAP_CAMERAS, 0)));
     EXPECT_EQ(0, elem(VN_CHAP_CAMERAS, 1)->hierLevel);
     EXPECT_STREQ("Camera1", own.name);
+    EXPECT_EQ((std::pair{0.0f, -2.0f}),
+              (std::pair{elem(VN_CHAP_CAMERAS, 0)->schemX, elem(VN_CHAP_CAMERAS, 0)->schemY}))
+        << "below its interest";
     free(own.name);
 }
 

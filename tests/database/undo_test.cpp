@@ -997,13 +997,15 @@ TEST_F(Undo, TakesMergedMaterialsApart)
         __VN_Material *paint = VN_materialAllocate();
         snprintf(paint->name, sizeof paint->name, "%s", name);
         paint->diffuse.red = name == std::string("gold") ? 0.9f : 0.4f;
-        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0)->colour = 5;
         VN_materialAssociate(box, paint, 1, 0, VN_T2D_UV);
     }
     auto *mesh = static_cast<VN_Mesh *>(box->definition);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         mesh->polygons[i].material = int16_t(i % 3);
     expectUndone({{"merged", [&] { EXPECT_EQ(VN_materialOptimize(dict, 0), 1); }}});
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter(VN_CHAP_MATERIALS)]))
+        EXPECT_EQ(5, elem->grafNode->colour) << "in the schematic";
 }
 
 TEST_F(Undo, BringsBackDeletedWaves)

@@ -1,8 +1,10 @@
+#include <functional>
 #include <map>
 
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/elementfile/model_record.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldata.h"
@@ -748,10 +750,30 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
 
     // When the whole chain is moved by hand, its former goal must not hold it back.
     __VN_Model *root = VN_skeChainRoot(effector);
-    const VN_Vector position = {5, 0, 0}, end = effector->gtrs;
-    VN_modelSafeSetTranslation(root, &position, /*local=*/1, VN_SELECT_BRANCH, 0);
-    at(0);
-    EXPECT_LE(length(effector->gtrs - end - position), 1e-4f);
+    const VN_Vector position = {5, 0, 0}, angles = {0, 0, 0.6f}, twice = {2, 2, 2};
+    float turn[4][4];
+    VN_matrixXyzRotation(&angles, turn);
+    const std::function<void()> changes[] = {
+        [&] { VN_modelSafeSetTranslation(root, &position, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0); },
+        [&] { VN_modelSafeSetRotation(root, &angles, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0); },
+        [&] { VN_modelSafeSetScaling(root, &twice, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0); },
+        [&] {
+            VN_modelSafeTransformationMatrix(root, turn, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0,
+                                             VN_CHANGE_PLACEMENT);
+        }};
+    for (const auto &change : changes) {
+        SCOPED_TRACE(&change - changes);
+        VN_skeEffectorTrans(effector, {0.1f, 0.1f, 0}, /*absolute=*/0, /*fromPosition=*/1);
+        at(0);
+        ASSERT_EQ(VN_IKGOAL_SOLVED, effector->invKin->goalState);
+        const VN_Vector former = effector->gtrs;
+        change();
+        const VN_Vector moved = effector->gtrs;
+        EXPECT_GT(length(moved - former), 1);
+        EXPECT_LE(length(vn_goalOf(effector) - moved), 1e-4f);
+        at(0);
+        EXPECT_LE(length(effector->gtrs - moved), 1e-4f);
+    }
 }
 
 // The scene API evaluates single models. A joint and a model on it need the goal of the whole chain.

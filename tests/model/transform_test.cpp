@@ -6,9 +6,11 @@
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
@@ -170,23 +172,36 @@ TEST_F(Family, KeepsTheOtherMarksOfCompensatedChildren)
 
 TEST_F(Family, ChangingTheFatherKeepsThePlace)
 {
+    const VN_Vector tip = {1, 2, 3};
+    const auto tipOf = [=](const __VN_Model *model) {
+        VN_Vector there;
+        VN_vectorMultiplyMatrix(&tip, model->gmat, &there, 1);
+        return there;
+    };
     __VN_Model *stranger = VN_modelAllocate("stranger");
     place(stranger, {0.5f, 0.5f, 0.5f}, {QUARTER, 0.4f, 0}, {1, 2, 3});
-    const VN_Vector at = son->gtrs, below = grandson->gtrs;
+    place(son, {1, 1, 1}, {0.3f, 0.2f, 0.1f}, {1, 0, 0});
+    const VN_Vector sonsTip = tipOf(son), grandsonsTip = tipOf(grandson);
+    const auto expectInPlace = [&](const char *when) {
+        EXPECT_TRUE(near(tipOf(son), sonsTip)) << when;
+        EXPECT_TRUE(near(tipOf(grandson), grandsonsTip)) << when;
+    };
 
-    VN_modelCompensateCuttingMatrix(son, father);
-    VN_modelCutFather(son);
-    VN_modelUpdateSonState(nullptr, son, VN_WITH_SUBTREE);
-    EXPECT_TRUE(near(son->gtrs, at));
-    EXPECT_TRUE(near(grandson->gtrs, below));
-    EXPECT_TRUE(near(son->scal, {2, 2, 2}));
+    for (const int method : {VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL}) {
+        SCOPED_TRACE(method);
+        VN_glbManip.scalingMethod = method;
+        VN_modelCompensateCuttingMatrix(son, son->father);
+        VN_modelCutFather(son);
+        VN_modelUpdateSonState(nullptr, son, VN_WITH_SUBTREE);
+        expectInPlace("cut off");
+        EXPECT_TRUE(near(son->scal, {2, 2, 2}));
 
-    VN_modelCompensateParentingMatrix(son, stranger);
-    VN_modelCreateParentship(stranger, son);
-    VN_modelUpdateSonState(stranger, son, VN_WITH_SUBTREE);
-    EXPECT_TRUE(near(son->gtrs, at));
-    EXPECT_TRUE(near(grandson->gtrs, below));
-    EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
+        VN_modelCompensateParentingMatrix(son, stranger);
+        VN_modelCreateParentship(stranger, son);
+        VN_modelUpdateSonState(stranger, son, VN_WITH_SUBTREE);
+        expectInPlace("with another father");
+        EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
+    }
 
     VN_modelDispose(&stranger, VN_WITHOUT_BROTHERS);
 }
@@ -230,6 +245,28 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION);
     // A turn about the world's X axis, which is the father's -Y axis
     EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
+
+    const VN_Vector all = {0.3f, 0.5f, 0.7f}, tip = {1, 2, 3};
+    float turned[4][4];
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_matrixXyzRotation(&all, turned);
+    VN_matrixMultiplySub3(son->grot, turned, turned);
+    VN_modelAddRotation(nullptr, son, &all, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_Vector there, expected;
+    VN_vectorMultiplyMatrix(&tip, son->grot, &there, 1);
+    VN_vectorMultiplyMatrix(&tip, turned, &expected, 1);
+    EXPECT_TRUE(near(there, expected)) << "first about X, then Y, then Z";
+
+    VN_Camera camera = {};
+    camera.position = {3, 4, 25};
+    camera.interest = {3, 4, 5};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    VN_glbManip.rotateMode = VN_MANIP_PLN;
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    const VN_Vector aboutView = {0, 0, 0.7f};
+    VN_modelAddRotation(&view, son, &aboutView, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    EXPECT_TRUE(near(son->vrot, aboutView)) << "in the plane of the view";
 
     const struct {
         int mode;

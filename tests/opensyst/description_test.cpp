@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect/exchange.h"
 #include "tests/opensyst/installed_effects.h"
 
 class Descriptions : public InstalledEffects
@@ -80,12 +81,26 @@ TEST_F(Descriptions, SwitchesChooseTheCommand)
                             "Savekey a f -hrc_t -s\n"
                             "# Write a f -tag\n"
                             "Message several words\nQuit\n");
-    ASSERT_EQ(1, VN_cusLoadEffect(&VN_cusModel, effect));
+    testing::internal::CaptureStderr();
+    const int status = VN_cusLoadEffect(&VN_cusModel, effect);
+    EXPECT_EQ("", testing::internal::GetCapturedStderr()) << "only some commands name a model";
+    ASSERT_EQ(1, status);
     EXPECT_EQ((std::vector<int>{VN_CUS_SELECT_HIERARCHY, VN_CUS_WRITE_MATRIX_GLOBAL, VN_CUS_WRITE_MATRIX,
                                 VN_CUS_WRITE, VN_CUS_REPLACE_ALL_NORMALS, VN_CUS_REPLACE_GEOMETRY,
                                 VN_CUS_KEY_ALL_TRANSLATION, VN_CUS_MESSAGE, VN_CUS_QUIT}),
               commandsOf(effect));
     EXPECT_EQ(effect->commands.next, effect->commands.next->next->nameLink);
+}
+
+TEST_F(Descriptions, TellTheUserWhatToPick)
+{
+    custom_effect_list_struct *effect =
+        install("picks", "Select model a\nSelect spline b\nMessage Pick a lamp\nSelect model c\n");
+    ASSERT_EQ(1, VN_cusLoadEffect(&VN_cusModel, effect));
+    std::string prompts;
+    for (const custom_command_list_struct *each = effect->commands.next; each; each = each->next)
+        prompts += vn_cusIsSelect(each->type) ? vn_cusSelectPrompt(effect, each) + "|" : "";
+    EXPECT_EQ("Pick the model for \"a\"|Pick the spline for \"b\"||", prompts);
 }
 
 TEST_F(Descriptions, WhatIsRefusedCanBeMendedAndReadAgain)

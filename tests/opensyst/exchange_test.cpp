@@ -7,6 +7,8 @@
 #include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/deform/move_points.h"
+#include "core/deform/shape.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/point_flag.h"
@@ -33,6 +35,9 @@ class Exchange : public InstalledEffects
     {
         InstalledEffects::SetUp();
         box = addBox();
+        __VN_Model *lid = VN_modelAllocate("lid");
+        VN_modelAddDefinition(lid, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+        VN_modelCreateParentship(box, lid);
         const std::filesystem::path program = effects() / "reshape";
         if (!std::filesystem::exists(program))
             std::filesystem::create_symlink(built("reshape"), program);
@@ -65,6 +70,16 @@ TEST_F(Exchange, ModelsComeBackChanged)
     EXPECT_EQ(2, box->nbMtrl) << "the program has added one";
     VN_sceneFrameUpdate(3);
     EXPECT_EQ(former + 2, height());
+}
+
+TEST_F(Exchange, HierarchiesMayHoldGroups)
+{
+    VN_modelCreateParentship(box, VN_modelAllocate("group"));
+    const float former = height();
+    install("tree", "Select hrc box\nProcess p reshape\nWrite box p\nReplace box p -original\n");
+    const QLN_Elem picked = handleOf(box);
+    EXPECT_EQ(1, vn_cusApply("Model", "tree", &picked, 1, nullptr));
+    EXPECT_EQ(former + 3, height());
 }
 
 // If a program sends as many materials as there were before, the new ones go to the same parts.
@@ -168,6 +183,21 @@ TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
     for (const float frame : {4.0f, 5.0f, 4.5f}) {
         VN_sceneUpdateItems(frame / VN_frameRate, 0, nullptr, 0);
         EXPECT_NEAR(former + 1, height(), 1e-5) << frame << ", which motion blur looks at";
+    }
+}
+
+TEST_F(Exchange, ProgramsGetTheShapeOfTheFrame)
+{
+    auto *mesh = static_cast<VN_Mesh *>(box->data[0]);
+    for (const int frame : {1, 11}) {
+        mesh->vertices[0].position.y = float(frame);
+        vn_finishMove(VN_MODELTYPE_MESH, mesh);
+        ASSERT_GE(vn_shapeInsertKey(box, VN_frameToSec(float(frame))), 0);
+    }
+    ASSERT_EQ(1, apply("grows", "Icon grower EFFECT_ICON\nWrite box p\nReplace box p\n"));
+    for (const int frame : {11, 6, 1}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_NEAR(float(frame) + 1, height(), 1e-4);
     }
 }
 

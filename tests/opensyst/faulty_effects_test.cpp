@@ -21,6 +21,7 @@ class FaultyEffects : public InstalledEffects
     void SetUp() override
     {
         InstalledEffects::SetUp();
+        add(other, VN_modelAllocate("bystander")); // so that the box isn't element 0
         box = addBox();
         std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
                                    std::filesystem::copy_options::skip_existing);
@@ -32,9 +33,10 @@ class FaultyEffects : public InstalledEffects
     }
 
     // Applies a new effect of this name, whose update function is `function`, to the box.
-    custom_effect_list_struct *lift(const std::string &name, const std::string &function)
+    custom_effect_list_struct *lift(const std::string &name, const std::string &function,
+                                    const std::string &others = "")
     {
-        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n_END\nIcon " + name +
+        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n" + others + "_END\nIcon " + name +
                           "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
                           "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
         const QLN_Elem picked = handleOf(box);
@@ -92,6 +94,41 @@ TEST_F(FaultyEffects, DoNothingWhileTheyAreDetached)
 }
 
 using SharedEffects = FaultyEffects;
+
+// The second one gets what the first one has made of the model, also after a load.
+TEST_F(SharedEffects, WorkInTheOrderInWhichTheyWereApplied)
+{
+    const int database = makeDatabase("order");
+    const std::string name = box->name;
+    const float former = height();
+    const custom_effect_list_struct *deleted = lift("lifts_first", "fine");
+    ASSERT_TRUE(deleted && lift("lifts_later", "fine"));
+    VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                              VN_findGlData(vn_currentGrafList(), deleted->icon, VN_GRAF_MODEL));
+    ASSERT_TRUE(lift("doubles", "twice")); // its icon gets the free place before the other one
+    VN_sceneFrameUpdate(2);
+    EXPECT_EQ(2 * (former + 5), height());
+
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "both"));
+    ASSERT_EQ(0, QLN_sceneSave(&database, &other)) << said();
+    ASSERT_EQ(0, QLN_sceneClear(&other));
+    ASSERT_EQ(0, QLN_sceneLoad(&database, "both", &other)) << said();
+    box = vn_modelOf(VN_grafnodeGetByName(vn_currentGrafList(), name.c_str(), VN_GRAF_MODEL));
+    ASSERT_TRUE(box);
+    VN_sceneFrameUpdate(3);
+    EXPECT_EQ(2 * (former + 5), height());
+}
+
+// Such an effect finds the points as it has left them.
+TEST_F(SharedEffects, MayWaitUntilAllElseIsDone)
+{
+    const float former = height();
+    ASSERT_TRUE(lift("waits", "lift_current", "INIT_FUNCTION wait_for_all\n"));
+    for (const int frame : {2, 3}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_EQ(former + 5 * float(frame), height());
+    }
+}
 
 TEST_F(SharedEffects, MayEvaluateOtherModelsMeanwhile)
 {
@@ -181,6 +218,47 @@ TEST_F(SharedEffects, AskForTheirElementsOneByOne)
             EXPECT_EQ(2, run->instance->dsoData->resOccurrences[0]);
         }
     }
+}
+
+// An effect frees its own data when it ends, so after undo it must begin anew.
+TEST_F(SharedEffects, BeginAndEndInBothForms)
+{
+    const struct {
+        const char *name, *functions;
+    } forms[] = {
+        {"context", "INIT_FUNCTION begin\nUPDATE_FUNCTION work\nCLEANUP_FUNCTION end\n"},
+        {"lists", "CUSTOM_INIT_FUNCTION begin_lists\nCUSTOM_UPDATE_FUNCTION work_lists\n"
+                  "CUSTOM_CLEANUP_FUNCTION end_lists\n"}};
+    VN_historySetActive(1);
+    for (const auto &[name, functions] : forms) {
+        SCOPED_TRACE(name);
+        install(name, std::string("_DYNAMIC_LINK\nLINKNAME faulty\n") + functions + "_END\nIcon " + name +
+                          "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
+                          "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
+        const QLN_Elem picked = handleOf(box);
+        custom_effect_list_struct *effect = nullptr;
+        vn_cusApply("Model", name, &picked, 1, &effect);
+        ASSERT_NE(nullptr, effect);
+        void *object = dlopen((effects() / "faulty.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
+        ASSERT_NE(nullptr, object);
+        auto *diary = static_cast<char *>(dlsym(object, "diary"));
+
+        VN_sceneFrameUpdate(2);
+        vn_historyBeginCommand("Delete");
+        VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                                  VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
+        vn_historyEndCommand();
+        VN_sceneFrameUpdate(3);
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        VN_sceneFrameUpdate(4);
+        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        VN_sceneFrameUpdate(5);
+        EXPECT_STREQ("begin\nwork with data\nend with data\nbegin\nwork with data\nend with data\n", diary);
+        *diary = 0;
+        dlclose(object);
+    }
+    VN_historyDispose();
+    VN_historySetActive(0);
 }
 
 TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)

@@ -164,6 +164,18 @@ TEST_F(Settings, MeasuresReachTheirFields)
     expectKept(own, settings, {2.5f});
 }
 
+TEST_F(Settings, MarginsLeaveASubregion)
+{
+    VN_defaultControl.xres = 200;
+    VN_defaultControl.yres = 100;
+    QLN_sceneSetRenCtrlLeftSFO(&own, 0.1f);
+    QLN_sceneSetRenCtrlRightSFO(&own, 0.2f);
+    QLN_sceneSetRenCtrlTopSFO(&own, 0.15f);
+    QLN_sceneSetRenCtrlBottomSFO(&own, 0.25f);
+    EXPECT_EQ(140, VN_defaultControl.sfoxres);
+    EXPECT_EQ(60, VN_defaultControl.sfoyres);
+}
+
 TEST_F(Settings, ColoursReachTheirFields)
 {
     const struct {

@@ -178,13 +178,12 @@ class WaveSettings : public State
 
 } // namespace
 
-bool vn_waveSaveHistory(__VN_GrafNode *node)
+void vn_waveSaveHistory(__VN_GrafNode *node)
 {
     if (!records() || !node || node->type != VN_GRAF_WAVE || !WavePlacement::iconOf(node))
-        return false;
+        return;
     save(std::make_unique<WavePlacement>(node));
     save(std::make_unique<WaveSettings>(node));
-    return true;
 }
 
 bool vn_waveSaveHistoryDelete(__VN_GrafNode *node)

@@ -17,12 +17,18 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
+#include "core/model/named_selection.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
+#include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/temporary_value.h"
+#include "draw/graphic_start.h"
+#include "draw/planes.h"
+#include "draw/view_projection.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/kinematics/constraint.h"
@@ -31,6 +37,8 @@
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
+#include "tests/built.h"
+#include "tests/editor/transcript.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 
@@ -46,6 +54,8 @@ class DopeSheet : public ItemScene
         gl::resetAll();
         gl::prefposition(0, 599, 0, 399);
         VN_sysid = gl::winopen("dope sheet");
+        VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/0);
         VN_standaloneRenderer = 0;
         camera.position = {0, 0, 10};
         camera.nearPlane = 1;
@@ -53,6 +63,9 @@ class DopeSheet : public ItemScene
         camera.viewType = VN_VIEW_DOPESHEET;
         camera.aspectScale = camera.aspect = 1;
         view.camera = &camera;
+        names.size = 100;
+        names.minTicks = 1;
+        view.vertRuler = &names;
         view.frame = {0, 599, 0, 399};
         view.viewport = {100, 599, 0, 399};
         VN_frameStart = 0;
@@ -60,6 +73,14 @@ class DopeSheet : public ItemScene
     }
     void TearDown() override
     {
+        update();
+        VN_setGrafport(&view);
+        gl::color(VN_windowViewport);
+        gl::clear();
+        vn_dopeSheetItemKeysDraw(&view);
+        VN_unsetGrafport();
+        VN_dopeSheetAllItemDraw(&view);
+        transcriptScreen();
         VN_dopeSheetFree();
         VN_historyDispose();
         VN_sysid = 0;
@@ -136,6 +157,7 @@ class DopeSheet : public ItemScene
 
     VN_Camera camera = {};
     __VN_Grafport view = {};
+    VN_Ruler names = {}; // strip beside the view
     fcurve *curve = nullptr; // of the model made last
 };
 using Frames = std::vector<int>;
@@ -215,6 +237,29 @@ TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
         EXPECT_EQ((std::array{VN_dopeSh.startFrame, VN_dopeSh.endFrame}), (std::array{10, 20}))
             << "the zone came back with its keys";
     }
+
+    drag(15, 20, gl::MIDDLEMOUSE);
+    drag(32, 37);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+    EXPECT_EQ((std::array{VN_dopeSh.startFrame, VN_dopeSh.endFrame}), (std::array{32, 37}))
+        << "the user has chosen other frames since";
+}
+
+TEST_F(DopeSheet, MovesTheKeysOfANamedSelectionTogether)
+{
+    moving("ball", {5, 10});
+    const fcurve *balls = curve;
+    moving("box", {7, 12});
+    VN_graflistSetMultiSelection(list, 1);
+    __VN_GrafNode *both = vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION);
+    vn_nselectionSetContent(both, {true, false, false}, /*isNew=*/1);
+    selectOnly(both);
+    update();
+    ASSERT_EQ(rows(), "both");
+    drag(6, 11); // the zone
+    drag(8, 10, gl::MIDDLEMOUSE);
+    EXPECT_EQ(frames(balls), (Frames{5, 12}));
+    EXPECT_EQ(frames(curve), (Frames{9, 14})) << "later ones moved up";
 }
 
 TEST_F(DopeSheet, CopiesKeysToOtherObjects)

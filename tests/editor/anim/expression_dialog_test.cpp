@@ -241,6 +241,12 @@ TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
     const std::string offered = user.seen.at(1)[parameter_picker::LIST];
     EXPECT_NE(offered.find("cmfov"), offered.npos);
     EXPECT_EQ(offered.find("fdstrt"), offered.npos);
+
+    // A parameter has only one formula.
+    addFormula(wheelY + " = 5");
+    user.dialogs = {{{PARAMETER, -1, wheelY.substr(0, wheelY.find('.') + 1), TARGET}, {CANCEL}},
+                    {{parameter_picker::CANCEL}}};
+    VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
 }
 
 TEST_F(ExpressionDialog, OffersWhatNoOtherFormulaDrives)

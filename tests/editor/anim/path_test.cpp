@@ -176,6 +176,8 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
         VN_modelSetState(father, &size, test.isTurned ? &turn : &none, &position);
         animate(model, VN_FCV_MODEL_ROTATION_X, {{0, 20}, {1, 80}});
         animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, -10}, {2, 50}});
+        for (int axis = 0; axis < 3; ++axis)
+            animate(model, VN_FCV_MODEL_SCALING_X + axis, {{0, 1}, {2, 2}});
         animate(son, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 90}});
         animate(son, VN_FCV_MODEL_TRANSLATION_Z, {{0, 1}, {1, 3}});
         if (test.isOnPath)

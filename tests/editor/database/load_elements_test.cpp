@@ -24,10 +24,12 @@
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
 #include "core/system/fileheader.h"
+#include "dialogs/track_filter.h"
 #include "editor/anim/dialogs.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
+#include "tests/editor/dialog_user.h"
 #include "tests/folder.h"
 #include "tests/one_command.h"
 
@@ -445,11 +447,20 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
     EXPECT_NE(std::string::npos,
               get(VN_CHAP_ANIMATION, "drive", false).find("Select at least one item first"));
 
+    using enum dialogs::track_filter::Item;
+    const auto filterBy = [](int choice) {
+        PresentUser user;
+        user.dialogs = {{{choice}, {OK}}};
+        EXPECT_EQ(1, VN_dialogFilterTracks());
+    };
+    VN_graflistSelectData(list, car, VN_SELECT_NODE);
+    filterBy(CLEAR);
+    VN_graflistUnselectAll(list);
     VN_graflistSelectData(list, wheel, VN_SELECT_NODE);
-    VN_setFilterTrackTable(0, VN_FCV_MODEL_TRANSLATION_X);
     get(VN_CHAP_ANIMATION, "drive", true);
     EXPECT_FALSE(curveOf(wheel)) << "filtered";
-    VN_setFilterTrackTable(1, VN_FCV_MODEL_TRANSLATION_X);
+    filterBy(ALL);
+    VN_setFilterTrackTable(0, VN_FCV_MODEL_PATH); // as at the start
     get(VN_CHAP_ANIMATION, "drive", true);
     ASSERT_TRUE(curveOf(wheel));
     EXPECT_FALSE(curveOf(car));

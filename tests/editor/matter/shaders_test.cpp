@@ -3,9 +3,11 @@
 #include <stdlib.h>
 #include <unistd.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -286,6 +288,15 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     const std::string glowing = "_DATA 2 1 2\ntint 0 0 0 1 1 1 1 1\nstyle plain\n_END\n";
     VN_strSet(&glow->valuesText, glowing.c_str());
     const std::string former = fog->valuesText;
+    vn_customValueListDispose(elsewhere.values.next);
+    elsewhere.values.next = vn_customValueListCopy(items);
+    VN_cusParseDataString(&elsewhere, glowing.c_str(), 0);
+    for (const fcurve *component : std::span(elsewhere.values.next->fcv).first(3)) {
+        ASSERT_TRUE(component && component->nbKeys == 2);
+        EXPECT_EQ((std::array{1.0f, 0.0f, 2.0f, 1.0f}),
+                  (std::array{component->keys[0].time, component->keys[0].value, component->keys[1].time,
+                              component->keys[1].value}));
+    }
 
     const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
                                              [&] { vn_dictFcurvesScale(dict, 2); }};

@@ -75,8 +75,9 @@ TEST_F(InfoDialog, RenamesOnlyToAFreeName)
 {
     using enum dialogs::node_information::Item;
     __VN_Model *model = newModel("first");
-    newModel("below", model);
+    VN_modelAddDefinition(newModel("below", model), VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
     __VN_GrafNode *node = show(model);
+    node->selected = VN_SELECTED_HEAD;
     model->changed = VN_CHANGED_AT_START;
 
     PresentUser user;

@@ -6,6 +6,8 @@
 #include <string.h>
 #include <unistd.h>
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/anim/fcurve_types.h"
@@ -33,6 +35,35 @@ static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM
 extern "C" int fine(const __VN_CustomContext *context)
 {
     lift(context);
+    return QLN_EFFECT_FINE;
+}
+
+extern "C" int twice(const __VN_CustomContext *context)
+{
+    QLN_Scene scene;
+    QLN_Elem model;
+    QLN_DVector points[8];
+    QLN_sceneGetCurrent(&scene);
+    QLN_customContextGetResults(context, 1, &model);
+    QLN_modelGetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, 8, points);
+    for (QLN_DVector &point : points)
+        point.y *= 2;
+    QLN_modelSetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, 8, points);
+    return QLN_EFFECT_FINE;
+}
+
+// Works only once all else of the frame is evaluated
+extern "C" int wait_for_all(const __VN_CustomContext *)
+{
+    return QLN_cusOperatorSetAutoUpdate(0);
+}
+
+extern "C" int lift_current(const __VN_CustomContext *context)
+{
+    int index = -1;
+    QLN_customContextGetCurrentResultIndex(context, &index);
+    if (index == 0)
+        lift(context);
     return QLN_EFFECT_FINE;
 }
 
@@ -132,6 +163,63 @@ extern "C" int claim(const __VN_CustomContext *context)
 
 extern "C" int nothing(const __VN_CustomContext *)
 {
+    return QLN_EFFECT_FINE;
+}
+
+// ---- Each function writes down its call, and whether the effect has its own data then
+
+extern "C" char diary[1000] = "";
+
+static void writeDown(const char *call, void *data)
+{
+    const std::string line = std::string(call) + (data ? " with data\n" : "\n");
+    if (!std::string_view(diary).ends_with(line)) // one line for all updates
+        strcat(diary, line.c_str());
+}
+
+static void *dataOf(const __VN_CustomContext *context)
+{
+    void *data = nullptr;
+    QLN_customContextGetInstanceData(context, &data);
+    return data;
+}
+
+extern "C" int begin(const __VN_CustomContext *context)
+{
+    writeDown("begin", dataOf(context));
+    return QLN_customContextSetInstanceData(context, diary);
+}
+
+extern "C" int work(const __VN_CustomContext *context)
+{
+    writeDown("work", dataOf(context));
+    return QLN_EFFECT_FINE;
+}
+
+extern "C" int end(const __VN_CustomContext *context)
+{
+    writeDown("end", dataOf(context));
+    return QLN_EFFECT_FINE;
+}
+
+// The older form gets lists of elements.
+extern "C" int begin_lists(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,
+                           void **data)
+{
+    writeDown("begin", *data);
+    *data = diary;
+    return nbArgs == 1 && nbResults == 1 ? QLN_EFFECT_FINE : QLN_EFFECT_FATAL;
+}
+
+extern "C" int work_lists(custom_value_struct *, int, VN_CustomElem *, int, VN_CustomElem *, int, void **data)
+{
+    writeDown("work", *data);
+    return QLN_EFFECT_FINE;
+}
+
+extern "C" int end_lists(custom_value_struct *, int, VN_CustomElem *, int, VN_CustomElem *, void **data)
+{
+    writeDown("end", *data);
     return QLN_EFFECT_FINE;
 }
 

@@ -1,4 +1,5 @@
-// The program of an effect that exchanges models: it returns each model one unit higher, and green.
+// The program of an effect that exchanges models: it returns each model green and one unit higher, or one for each model
+// that came with it.
 //
 //     reshape          each model
 //     reshape not      returns the model unchanged
@@ -73,7 +74,8 @@ int main(int count, char **arguments)
             green->diffuse = {0, 1, 0, 0};
             VN_materialAssociate(model, green, 1, 0, 0);
             for (const int frame : {5, 9}) {
-                lift(model);
+                for (__VN_Model *part = model; part; part = VN_modelNextSon(model, part))
+                    lift(model);
                 if (wish == "shapes")
                     fprintf(answer, "%d\n", frame);
                 VN_fdmodelBinaryWrite(answer, model, 0);
