@@ -147,7 +147,7 @@ std::string itemName(const __VN_Dialog &dialog, int item)
 void transcriptBegin()
 {
     for (const __VN_Dialog &dialog : VN_systemDialog)
-        shown[&dialog] = {false, looksOf(dialog), {}, dialog.title ? dialog.title : ""};
+        shown[&dialog] = {false, looksOf(dialog), {}, /*whole=*/0, dialog.title ? dialog.title : ""};
 }
 
 void transcriptShow(const __VN_Dialog &dialog, bool isNew)

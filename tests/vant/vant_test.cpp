@@ -321,15 +321,15 @@ TEST_F(Vant, TellsWhatItUndoes)
     vn_setActiveCanvas(VN_MODULE_MODEL);
     const Step vase = pointer(326, 373);
     const struct {
-        VN_Event chosen;
+        int type, value, code; // of the event that a menu sends
         std::vector<Step> steps;
         const char *name;
-    } cases[] = {{{VN_EVENT_MENU, 20, 14}, {}, "Get, Primitive, Null"},
-                 {{}, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"}};
-    for (const auto &[chosen, steps, name] : cases) {
+    } cases[] = {{VN_EVENT_MENU, 20, 14, {}, "Get, Primitive, Null"},
+                 {VN_EVENT_NONE, 0, 0, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"}};
+    for (const auto &[type, value, code, steps, name] : cases) {
         selectModel();
-        if (chosen.type != VN_EVENT_NONE)
-            vn_pushQE(chosen.type, chosen.value, chosen.code, 0, 0, nullptr);
+        if (type != VN_EVENT_NONE)
+            vn_pushQE(type, value, code, 0, 0, nullptr);
         work(steps);
         vn_historyUndoCommand();
         EXPECT_TRUE(vn_statusOfRun().ends_with("Message: Undone: " + std::string(name) + "\n"))

@@ -271,7 +271,11 @@ TEST_F(Refresh, FogLiesOnWhatIsFarInPerspectiveAlone)
         };
         VN_defaultControl.fog.fogactiv = 0;
         const std::vector<uint32_t> clear = picture();
-        VN_defaultControl.fog = {.fogactiv = 1, .fostrt = 2, .fostop = 30, .fored = 1};
+        VN_Fog &fog = VN_defaultControl.fog;
+        fog.fogactiv = 1;
+        fog.fostrt = 2;
+        fog.fostop = 30;
+        fog.fored = 1;
         EXPECT_EQ(view->camera->viewType != VN_VIEW_PERSPECTIVE, clear == picture());
     }
 }
