@@ -36,12 +36,18 @@ class Traces
     const int frame = VN_frameCurrent;
 };
 
+enum CommandResult { SAVED_CHANGE, UNSAVED_CHANGE }; // no save writes which points and keys are tagged
+
 // All that is done while it lives becomes one step of the undo history, as for each action of a user. Then it is undone
-// and redone: undo must bring back all that was there before, and redo what the command has made of it.
+// and redone: undo must bring back all that was there before, and redo what the command has made of it. What changes
+// nothing must not become a step.
 class OneCommand
 {
   public:
-    OneCommand() : steps(vn_historySteps()), opened(vn_historyBeginCommand("Test")) {}
+    explicit OneCommand(CommandResult expected = SAVED_CHANGE)
+        : result(expected), steps(vn_historySteps()), opened(vn_historyBeginCommand("Test"))
+    {
+    }
     ~OneCommand()
     {
         if (!opened)
@@ -50,6 +56,7 @@ class OneCommand
         if (vn_historySteps() <= steps)
             return;
         const Traces after;
+        EXPECT_TRUE(result == UNSAVED_CHANGE || !before.differing().empty()) << "undo would do nothing";
         EXPECT_EQ(1, VN_historyUndoRedo(0));
         EXPECT_EQ("", before.differing()) << "after undo";
         EXPECT_EQ(1, VN_historyUndoRedo(1));
@@ -59,13 +66,14 @@ class OneCommand
 
   private:
     const Traces before;
+    const CommandResult result;
     const int steps;
     const bool opened;
 };
 
 template <class Act>
-auto inOneCommand(Act act)
+auto inOneCommand(Act act, CommandResult expected = SAVED_CHANGE)
 {
-    const OneCommand command;
+    const OneCommand command(expected);
     return act();
 }

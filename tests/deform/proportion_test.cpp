@@ -5,6 +5,7 @@
 #include "core/deform/proportion.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/model/control_points.h"
 #include "core/system/manipulation.h"
 #include "tests/construction/curve_scene.h"
@@ -80,28 +81,34 @@ TEST_F(Proportions, TheWeightFollowsTheProfile)
 
 TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
 {
-    __VN_Model *grid = addGrid(40, 30);
-    const auto *mesh = static_cast<VN_Mesh *>(grid->definition);
     std::mt19937 random(5);
-    std::vector<int> tagged;
-    for (int i = 0; i < 60; ++i) {
-        tagged.push_back(int(random() % 1271));
-        tag(grid, {tagged.back()});
-    }
+    std::vector<int> some,
+        upperRows; // those in a row have the same height, and those in a column the same place
+    for (int i = 0; i < 60; ++i)
+        some.push_back(int(random() % 1271));
+    for (int i = 600; i < 1271; ++i)
+        upperRows.push_back(i);
     vn_proportion.limit = 2;
-    const std::map<int, float> distances = followers(grid, vn_proportionOfTagged(grid));
-    size_t expected = 0;
-    for (int i = 0; i < mesh->nbVertices; ++i) {
-        float nearest = 99;
+    for (const std::vector<int> &tagged : {some, upperRows}) {
+        __VN_Model *grid = addGrid(40, 30);
+        const auto *mesh = static_cast<VN_Mesh *>(grid->definition);
         for (const int point : tagged)
-            nearest = std::min(nearest, length(mesh->vertices[i].position - mesh->vertices[point].position));
-        if (nearest >= 2) // points at the limit itself don't follow
-            continue;
-        ++expected;
-        ASSERT_TRUE(distances.count(i));
-        EXPECT_EQ(distances.at(i), nearest);
+            tag(grid, {point});
+        const std::map<int, float> distances = followers(grid, vn_proportionOfTagged(grid));
+        size_t expected = 0;
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            float nearest = 99;
+            for (const int point : tagged)
+                nearest =
+                    std::min(nearest, length(mesh->vertices[i].position - mesh->vertices[point].position));
+            if (nearest >= 2) // points at the limit itself don't follow
+                continue;
+            ++expected;
+            ASSERT_TRUE(distances.count(i));
+            EXPECT_EQ(distances.at(i), nearest);
+        }
+        EXPECT_EQ(distances.size(), expected);
     }
-    EXPECT_EQ(distances.size(), expected);
 }
 
 TEST_F(Proportions, DistancesAreThoseOfTheWorldOrOfTheModel)
@@ -144,6 +151,19 @@ TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
     __VN_Model *model = add("shells", VN_MODELTYPE_MESH, shells.release());
     tag(model, {1});
     EXPECT_EQ(followers(model, vn_proportionOfTagged(model)).size(), 3u);
+
+    // Followers of a key that mirrors another one move mirrored, whichever way they were found.
+    __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}});
+    static_cast<VN_Spline *>(straight->definition)->keys[1].flags |=
+        VN_POINT_TAGGED | VN_POINT_MIRRORS_1 | VN_POINT_MIRRORS_ODD;
+    const uint16_t mirrored = VN_PROPORTION_FOLLOWS | VN_PROPORTION_MIRROR_1 | VN_PROPORTION_ODD;
+    for (const int connected : {0, 1}) {
+        vn_proportion.connected = connected;
+        VN_Proportion *records = vn_proportionOfTagged(straight);
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(records[i].flags, i < 3 ? mirrored : 0) << i << connected;
+        free(records);
+    }
 }
 
 TEST_F(Proportions, RowsAndColumnsRoundAPoint)

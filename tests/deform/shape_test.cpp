@@ -287,6 +287,14 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     keyAt(15, 1); // replaces the key
     EXPECT_EQ("3 1 5 2", shapes());
 
+    const auto weightNames = [&] {
+        std::string names;
+        for (fcurve *weight : curves(model, VN_ATTR_SHAPE_WEIGHTS))
+            names += vn_elementOf(weight)->listNode->name + std::string(" ");
+        return names;
+    };
+    EXPECT_EQ("shpwgt0 shpwgt1 shpwgt2 shpwgt3 ", weightNames());
+
     // Each weight is 1 at its own key, and 0 at all others.
     const std::vector<fcurve *> weights = curves(model, VN_ATTR_SHAPE_WEIGHTS);
     ASSERT_EQ(4u, weights.size());
@@ -302,9 +310,15 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     EXPECT_EQ("3 5 2", shapes());
     EXPECT_EQ(3u, curves(model, VN_ATTR_SHAPE_WEIGHTS).size());
 
+    EXPECT_EQ("shpwgt0 shpwgt1 shpwgt2 ", weightNames());
+    vn_shapeWeightFcurveDispose(model);
+    keyAt(25, 1); // needs new ones
+    EXPECT_EQ("shpwgt0 shpwgt1 shpwgt2 shpwgt3 ", weightNames());
+    VN_shapeRemoveKey(model, 4);
+
     const float rate = std::exchange(VN_frameRate, VN_frameRate * 4 / 3);
     keyAt(27, 1); // replaces the last key, which is now at 26.7
-    EXPECT_EQ("3 5 6", shapes());
+    EXPECT_EQ("3 5 7", shapes());
     VN_frameRate = rate;
 
     while (model->nbdef > 1)

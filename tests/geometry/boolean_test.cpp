@@ -285,6 +285,8 @@ TEST(Boolean, OperandsComeBackApart)
     setup.materialLimit = 2;
     MeshPtr first = makeBox(), second = makeBox();
     place(second.get(), [](VN_Vector p) { return p + VN_Vector{0.5f, 0.5f, 0.5f}; });
+    first->creaseAngle = 35;
+    first->creaseCos = 0.81915f;
     const struct {
         int mode, polygons, others;
     } cases[] = {{VN_BOOLEAN_ONE_MESH, 9, 0},
@@ -295,6 +297,8 @@ TEST(Boolean, OperandsComeBackApart)
         setup.resultMode = c.mode;
         const Result result = compute(VN_BOOLEAN_DIFFERENCE, first.get(), second.get(), setup);
         ASSERT_TRUE(result.mesh);
+        for (const VN_Mesh *mesh : {result.mesh.get(), result.second.get()})
+            EXPECT_EQ(mesh ? mesh->creaseAngle : 35, 35) << "they are shaded as the first one";
         EXPECT_EQ(result.mesh->nbPolygons, c.polygons) << c.mode;
         EXPECT_EQ(result.second ? result.second->nbPolygons : 0, c.others) << c.mode;
         int ofSecond = 0;

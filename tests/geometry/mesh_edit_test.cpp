@@ -82,6 +82,17 @@ TEST(MeshMeasure, ACentroidGoesByAreaWhereverThePolygonLies)
     EXPECT_EQ(VN_meshPolygonCentroid(mesh.get(), 1, &centre), 0);
 }
 
+// The short side between wide corners is used up first.
+TEST(MeshMeasure, ABevelGoesAsFarWhereverThePolygonBegins)
+{
+    for (int first = 0; first < 4; ++first) {
+        MeshPtr mesh = makeMesh({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 1, 0}},
+                                {{first, (first + 1) % 4, (first + 2) % 4, (first + 3) % 4}});
+        VN_meshUpdate(mesh.get());
+        EXPECT_NEAR(vn_bevelLimit(mesh.get(), /*taggedOnly=*/false), 2 / (1 + std::sqrt(5)), 1e-6) << first;
+    }
+}
+
 TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
 {
     MeshPtr mesh = makeBox();

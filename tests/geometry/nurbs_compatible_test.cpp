@@ -33,9 +33,12 @@ TEST(NurbsCompatible, RandomCurvesGetTheSameKnotsAndKeepTheirShapes)
                      (first.closed ? " closed" : ""));
         std::vector<CurvePtr> before, after;
         std::vector<__VN_NurbsCrv *> curves;
+        const bool arePaths = i % 40 == 0; // so they know their lengths, and their copies do, too
         for (int member = 0; member < 3; ++member) {
             before.push_back(
                 makeCurve(member ? randomLayoutLike(first, random, i % 3 == 0) : first, /*rational=*/true));
+            if (arePaths)
+                VN_nurbsCurveLength(before.back().get());
             after.emplace_back(VN_nurbsCrvCopy(before.back().get()));
             curves.push_back(after.back().get());
         }
@@ -47,6 +50,13 @@ TEST(NurbsCompatible, RandomCurvesGetTheSameKnotsAndKeepTheirShapes)
             for (size_t k = 0; k < old.size(); ++k)
                 expectNear(VN_nurbsCrvValue(curves[member], now[k]),
                            VN_nurbsCrvValue(before[member].get(), old[k]), 1e-8);
+            if (arePaths) {
+                const double length = VN_nurbsCurveLength(before[member].get());
+                const auto third = [&](__VN_NurbsCrv *curve) {
+                    return VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, length / 3));
+                };
+                expectNear(third(curves[member]), third(before[member].get()), 1e-3 * length);
+            }
         }
     }
 }

@@ -1031,10 +1031,11 @@ TEST_F(Simulation, ChainsThatHangInEachOtherAreNotThrownApart)
     EXPECT_TRUE(near({0, 30, 0}, vn_pointToWorld(one->lastJnt, {10, 0, 0}), 0.5f));
 }
 
-// Between two frames, a body has the rotation halfway between theirs, whatever the angles.
+// Between two frames, a body has the rotation halfway between theirs, whatever the angles. Its keys have the speed and
+// the acceleration of its origin, which is a corner here. Quick stretches use them.
 TEST_F(Simulation, BetweenFramesABodyTumblesOn)
 {
-    __VN_Model *box = body(cube("box", {1, 2, 3}, {}));
+    __VN_Model *box = body(solid("box", VN_MODELTYPE_MESH, VN_meshCube({1, 2, 3}, {}), {}));
     for (int axis = 0; axis < 3; ++axis)
         approach(box, VN_FCV_MODEL_ROTATION_X + axis, 70.0f * float(axis), 600);
     simulate(60);
@@ -1046,6 +1047,16 @@ TEST_F(Simulation, BetweenFramesABodyTumblesOn)
         const VN_Vector sum = axisAt(float(frame)) + axisAt(float(frame) + 1);
         EXPECT_GT(dot(axisAt(float(frame) + 0.5f), sum), 0.9995f * length(sum)) << frame;
     }
+
+    fcurve *places[3];
+    VN_getFcvTriplet(vn_elementOf(box), &places[0], &places[1], &places[2], VN_RELGR_TRANSFO,
+                     VN_ATTR_MODEL_TRANSLATION);
+    for (const fcurve *place : places)
+        for (int i = 2; i < 50; ++i) {
+            const VN_Fcvkey &before = place->keys[i - 1], &now = place->keys[i], &after = place->keys[i + 1];
+            EXPECT_NEAR((after.value - before.value) * 15, now.rightSlope, 2) << i;
+            EXPECT_NEAR((after.rightSlope - before.rightSlope) * 15, now.leftSlope, 20) << i;
+        }
 }
 
 // Each run must give the same result, also after a save, when the bodies are evaluated in another order

@@ -1,6 +1,7 @@
 // A shader instance in the record of its owner. Only a placeholder with its name and folder is stored, until a scene
 // replaces it by the instance. Its fields have no codes, even in files without a table.
 
+#include <algorithm>
 #include <string.h>
 
 #include "core/database/elementfile/chunks.h"
@@ -25,7 +26,9 @@ void vn_udfWrite(RecordWriter &out, const __VN_UDF *shader)
     VN_stringBinaryWrite(out.file, shader && shader->name ? shader->name : "");
     out.write<int32_t>(shader ? shader->active : 0);
     out.write<int32_t>(shader ? shader->internal : 0);
-    out.write<int32_t>(shader ? shader->order : 0);
+    // The first save of a new instance numbers it 1, which must not make its owner look changed.
+    const int32_t order = shader ? shader->order : 0;
+    out.write<int32_t>(shader && !shader->internal ? std::max(order, 1) : order);
 }
 
 static void drop(__VN_UDF *&shader)

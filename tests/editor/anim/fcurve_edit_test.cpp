@@ -266,7 +266,7 @@ TEST_F(CurveEdit, UndoKeepsSnapshotsAndKnowsTaggedKeys)
     VN_snapshotSelectedFcvs(); // as when the curve is shown
     curve->keys[1].tag = 1;
     inOneCommand(vn_fcvDeleteTaggedKeys);
-    inOneCommand([] { vn_fcurveSetAllKeyTags(/*tag=*/1, /*toggle=*/0); });
+    inOneCommand([] { vn_fcurveSetAllKeyTags(/*tag=*/1, /*toggle=*/0); }, UNSAVED_CHANGE);
     EXPECT_EQ(vn_historySteps(), 2);
     VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(shown(curve), "10:1 40:2");

@@ -87,7 +87,8 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
         expectNear(rest, pointsOf(cube));
         vn_dialogGetLattice(branch); // brings the lattice back, without a dialog
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);
-        vn_resetLattice(branch);
+        for (int time = 0; time < 2; ++time) // the second changes nothing
+            inOneCommand([&] { vn_resetLattice(branch); });
         expectNear(rest, pointsOf(cube));
         EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_NEAR(pointsOf(cube)[0].x, rest[0].x + 5, 1e-3f);

@@ -723,7 +723,7 @@ TEST_F(ModelCommand, SelectingPolygonsByTagsCanBeUndone)
         meshOf(cube)->vertices[i].flags |= VN_VERTEX_TAGGED;
     VN_Event event = {};
     event.code = gl::LEFTMOUSE;
-    inOneCommand([&] { VN_tagSelectPolygonMode(&event); });
+    inOneCommand([&] { VN_tagSelectPolygonMode(&event); }, UNSAVED_CHANGE);
     EXPECT_EQ(selected(), 1);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(selected(), 0);

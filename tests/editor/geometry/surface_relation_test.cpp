@@ -316,11 +316,16 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     EXPECT_NE(curve->definition, made);
     expectOnSurface();
 
+    // Both borders belong to the surface.
     VN_glbManip.modellingRelation = 0;
-    __VN_Model *loose =
-        vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, srf->uDir.start, 0, 0, 0}, /*select=*/false);
-    models.push_back(loose);
-    EXPECT_FALSE(isTied(loose, VN_REL_EXTRACTED_CURVE));
+    for (const double u : {srf->uDir.start, srf->uDir.end}) {
+        __VN_Model *loose = vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, u, 0, 0, 0}, /*select=*/false);
+        ASSERT_TRUE(loose);
+        models.push_back(loose);
+        EXPECT_FALSE(isTied(loose, VN_REL_EXTRACTED_CURVE));
+        const VN_Dvector middle = VN_nurbsSrfValue(srf, u, (srf->vDir.start + srf->vDir.end) / 2);
+        EXPECT_LT(length(atFactor(loose, 0.5) - toFloat(middle) - VN_Vector{0, 0, 5}), 1e-4f);
+    }
 }
 
 TEST_F(LiveSurfaces, ACurveThatCannotBeTakenAnyMoreStaysAsItIs)

@@ -395,6 +395,29 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
     }
 }
 
+TEST_F(ActorCommand, WhatIsHungOnASkeletonCanBecomeAPartOfIt)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
+    selectOnly(root);
+    VN_Event set = eventAt({}), reset = eventAt({}, gl::MIDDLEMOUSE);
+    inOneCommand([&] { vn_envelopSkeletonSet(&set); });
+    for (const __VN_Model *part : partsOf(root))
+        EXPECT_EQ(part->envRole, VN_ENV_SKEL);
+
+    __VN_Model *hand = addBar();
+    user.begin();
+    user.answers = {1};
+    selectOnly(root->son);
+    VN_Event click = clickOn(hand);
+    inOneCommand([&] { VN_doFather(&click); });
+    user.end();
+    EXPECT_EQ(hand->envRole, VN_ENV_SKEL);
+
+    selectOnly(root);
+    inOneCommand([&] { vn_envelopSkeletonSet(&reset); });
+    EXPECT_EQ(hand->envRole, VN_ENV_NONE);
+}
+
 // The first skeleton is bent meanwhile, which must not change the rest pose.
 TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 {

@@ -534,7 +534,9 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
 TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
 {
     const float s = std::sqrt(0.5f);
-    __VN_Model *roof = showRoof(), *barrow = show("barrow"), *load = showBox("load", {1, 0.5f, 1});
+    __VN_Model *roof = showRoof(), *barrow = show("barrow"), *load = showBox("load", {10, 5, 10});
+    const VN_Vector small = {0.1f, 0.1f, 0.1f};
+    VN_modelSetScaling(barrow, &small, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_modelCreateParentship(barrow, load);
     std::erase(models, load);
     constrain(barrow, VN_REL_NORMAL_CONSTRAINT, roof);
@@ -1508,7 +1510,9 @@ __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
 // The lifted strip stands upright in the end.
 TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
 {
-    for (const int relation : {VN_REL_CLUSTER_CENTRE_MATRIX, VN_REL_CLUSTER_CENTRE}) {
+    for (const auto &[relation, isPicked] : {std::pair(VN_REL_CLUSTER_CENTRE_MATRIX, false),
+                                             {VN_REL_CLUSTER_CENTRE, false},
+                                             {VN_REL_CLUSTER_CENTRE, true}}) {
         SCOPED_TRACE(relation);
         __VN_Model *centre = show("centre"), *sheet = showHeldSheet(relation, centre);
         place(centre, {1, 1, 0.5f});
@@ -1520,7 +1524,12 @@ TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
             EXPECT_NEAR(1, std::fabs(normal.x), 1e-3f);
         EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->data[0])->vertices[4].position));
 
-        EXPECT_EQ(1, VN_edElementRelaxConstraint(sheet, VN_GRAF_MODEL, relation));
+        if (isPicked)
+            vn_relaxConstraintTo(VN_findGlData(list, sheet, VN_GRAF_MODEL),
+                                 VN_findGlData(list, centre, VN_GRAF_MODEL), /*wantedId=*/-1);
+        else
+            EXPECT_EQ(1, VN_edElementRelaxConstraint(sheet, VN_GRAF_MODEL, relation));
+        EXPECT_EQ("", relations(vn_elementOf(centre), /*fwd=*/false));
         EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
     }
 }

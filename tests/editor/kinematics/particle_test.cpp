@@ -385,6 +385,10 @@ TEST_F(Particles, FlyAsOneMesh)
     EXPECT_TRUE(near({1, 1 + 4, 0}, start)) << "where the source is at that time";
     at(30);
     EXPECT_TRUE(near(start + VN_Vector{20, -4, 0}, mesh->vertices[8].position));
+    for (const int frame : {21, 25, 28}) { // it isn't slower at either end
+        at(frame);
+        EXPECT_NEAR(start.x + 20 * float(frame - 20) / 10, mesh->vertices[8].position.x, 0.5f) << frame;
+    }
 }
 
 TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)

@@ -57,6 +57,15 @@ class Shaders : public CurrentScene
         return made;
     }
 
+    // Adds the material of a vase: a save leaves out what no model wears.
+    int addWorn(__VN_Material *material)
+    {
+        const int index = add(VN_CHAP_MATERIALS, "vase", material);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(addModel("vase"))->index, index,
+                               VN_REL_MODEL_MATERIAL);
+        return index;
+    }
+
     static std::string lines(const VN_Textlist *list)
     {
         std::string result;
@@ -172,7 +181,7 @@ TEST_F(Shaders, WhatTookAPlaceIsUndone)
 {
     VN_historyDispose();
     __VN_Material *material = VN_materialAllocate();
-    const int index = add(VN_CHAP_MATERIALS, "vase", material);
+    const int index = addWorn(material);
     const auto command = [&](__VN_UDF *edited) {
         inOneCommand(
             [&] { vn_udfHandOver(material, chapter(VN_CHAP_MATERIALS), &material->volumeShader, &edited); });
@@ -230,7 +239,7 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
 {
     VN_historyDispose();
     __VN_Material *material = VN_materialAllocate();
-    add(VN_CHAP_MATERIALS, "vase", material);
+    addWorn(material);
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
     vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
     custom_value_struct item = sampleItem("density", VN_CUSTOM_FLOAT);
@@ -238,6 +247,8 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     fcurve *curve = fog->values->fcv[0] = VN_fcurveAllocate(0, fog->values);
     VN_fcurveAddKey(curve, VN_fkeyFrameCreate(50, 1, 0, 0, 1));
     __VN_UDF *copy = VN_udfCopy(fog); // as in a dialog: not a part of the scene
+    const vn_SceneDigest saved = vn_sceneDigest(dict);
+    EXPECT_EQ("", differing(dict, saved, vn_sceneDigest(dict))) << "a save must not count as a change";
 
     const auto frameOf = [](const __VN_UDF *shader) {
         return VN_secToFrame(shader->values->fcv[0]->keys[0].time);
@@ -245,7 +256,7 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
                                              [&] { vn_dictFcurvesScale(dict, 2); }};
     for (const auto &change : changes) {
-        inOneCommand(change);
+        inOneCommand(change, UNSAVED_CHANGE); // without a dialog, its values have no text
         EXPECT_EQ(100, frameOf(material->volumeShader));
         EXPECT_EQ(50, frameOf(copy));
         for (const int redo : {0, 1, 0}) {
@@ -278,7 +289,7 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     }
 
     __VN_Material *material = VN_materialAllocate();
-    add(VN_CHAP_MATERIALS, "vase", material);
+    addWorn(material);
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
     vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
     fog->valuesText = VN_cusEncodeDataString(&elsewhere, 0, nullptr);
