@@ -216,14 +216,18 @@ TEST_F(ToolWithScene, FailedRenderSaysSo)
     }
 }
 
+// Also where their folder is gone: it may be on a disk of another machine.
 TEST_F(ToolWithScene, PicturesOfDepthsStay)
 {
     open();
     tool->_zChannelFlag = 1;
 
     expectPart(7, {{0, 0}, {72, 50}});
-
     EXPECT_EQ(filesIn(pictures()), std::vector<std::string>{"shot1-0.7.Zpic"});
+
+    fs::remove_all(pictures());
+    expectPart(8, {{0, 0}, {72, 50}});
+    EXPECT_TRUE(fs::exists(folder + "/shot1-0.8.Zpic"));
 }
 
 // Depth files of the former version are kept: new ones get the name of the new version, unless the user has chosen a

@@ -1,10 +1,12 @@
 // Shapes, clusters and lattices, and their keys
 
 #include <functional>
+#include <tuple>
 #include <vector>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -351,6 +353,18 @@ TEST_F(Deformers, LatticesCarryTheirModelAlong)
     EXPECT_NEAR(-1, vertex(model, QLN_GEOM_CURRENT, 0).y, 1e-4);
     EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 1));
     EXPECT_EQ(VN_ERR_NOT_SUPPORTED, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, 1, 0, 2));
+
+    int x = -1, y = -1, z = -1;
+    EXPECT_EQ(0, QLN_modelGetLatticeSubdivisions(&other, &model, &lattice, &x, &y, &z)) << said();
+    EXPECT_EQ(std::tuple(2, 3, 4), std::tuple(x, y, z));
+    constexpr int types[][3] = {{VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR},
+                                {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR},
+                                {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE}};
+    for (const auto &[alongX, alongY, alongZ] : types) {
+        EXPECT_EQ(0, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, alongX, alongY, alongZ));
+        EXPECT_EQ(0, QLN_modelGetLatticeInterpolation(&other, &model, &lattice, &x, &y, &z)) << said();
+        EXPECT_EQ(std::tuple(alongX, alongY, alongZ), std::tuple(x, y, z));
+    }
 
     int key = -1;
     ASSERT_EQ(0, QLN_modelAddLatticeKey(&other, &model, &lattice, 2, 60, points.data(), &key)) << said();

@@ -98,6 +98,8 @@ TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
     const int nameSize = nameLength + 1, textSize = textLength + 1;
     EXPECT_EQ(VN_ERR_ERROR, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length, names,
                                                      texts, fullText.data()));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textLength, length + 1,
+                                                     names, texts, fullText.data()));
     ASSERT_EQ(0, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length + 1, names, texts,
                                           fullText.data()))
         << said();
