@@ -273,8 +273,8 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     EXPECT_TRUE(filesIn(pictures()).empty());
 }
 
-// All numbers that the scene gets are compared with the accepted ones. Options that a render method doesn't have are left
-// unchanged. No two settings are equal.
+// All numbers that the scene gets are compared with the accepted ones. No two settings are equal, so that each is seen
+// at its place. Options that a render method doesn't have are left unchanged.
 TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
 {
     const struct {
