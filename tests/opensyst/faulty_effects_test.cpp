@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <signal.h>
 
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
@@ -12,6 +13,7 @@
 #include "core/opensyst/custom_effect/effect_run.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/render/sequence.h"
+#include "sceneapi/context.h"
 #include "tests/built.h"
 #include "tests/opensyst/installed_effects.h"
 
@@ -278,4 +280,65 @@ TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)
     }
     VN_historyDispose();
     VN_historySetActive(0);
+}
+
+// The new light is a result from the second call on. Until then its line is empty.
+TEST_F(SharedEffects, LearnFromTheirContextWhatTheyWorkOn)
+{
+    install("tells", "_DYNAMIC_LINK\nLINKNAME faulty\nINIT_FUNCTION tell_all\nUPDATE_FUNCTION tell_all\n"
+                     "SAVE_FUNCTION tell_all\nCLEANUP_FUNCTION tell_all\n_END\nIcon teller EFFECT_ICON\n"
+                     "_OPERATOR\nNEWRES lamp LIGHTS PARAM N - -\nRES shape MODELS GEOM N - -\n"
+                     "ARG shape MODELS GEOM 0 N - \"Pick\"\nARG leader MODELS TRANSFO 0 N - \"Pick\" MAX 3\n"
+                     "OAT angle RWA FLT -\n_END\n"
+                     "Dialog\n1, \"Tells\", 3, 1, 2, 0, 0, 220, 110\n1, 2, \"OK\", 10, 10, 100, 30, 0\n"
+                     "2, 2, \"Cancel\", 110, 10, 210, 30, 0\n3, 5, \"45\", 110, 50, 210, 70, 1, MIN, MAX, 0\n"
+                     "_SYMBOLS\nangle 3\n_END\n_EXCLUSIVE\n_END\n");
+    __VN_Model *leaders[] = {VN_modelAllocate("left"), VN_modelAllocate("right")};
+    for (__VN_Model *leader : leaders)
+        add(other, leader);
+    const QLN_Elem picked[] = {handleOf(box), handleOf(leaders[0]), handleOf(leaders[1])};
+    custom_effect_list_struct *effect = nullptr;
+    vn_cusApply("Model", "tells", picked, 3, &effect);
+    ASSERT_NE(nullptr, effect);
+    void *object = dlopen((effects() / "faulty.so").c_str(), RTLD_NOW | RTLD_NOLOAD);
+    ASSERT_NE(nullptr, object);
+    char *told = static_cast<char *>(dlsym(object, "told"));
+    const auto expectTold = [=](const std::string &text) {
+        EXPECT_EQ(text, told);
+        *told = 0;
+    };
+    const std::string elements = ", results 1 1 light1/0 box/2, arguments 1 2 box/2 left/1 right/1\n",
+                      updates = "state 2, teller1, data its own, for result 1" + elements +
+                                "state 2, teller1, data its own, for result 0" + elements;
+    expectTold("state 0, teller1, data none, results 0 1 box/2, arguments 1 2 box/2 left/1 right/1\n" +
+               updates);
+    vn_fcurveSetChanged(effect->dialog.values.next->fcv[0]);
+    VN_sceneFrameUpdate(6);
+    expectTold("angle changes, says its own\n" + updates);
+    VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                              VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
+    expectTold("state 6, teller1, data its own" + elements);
+    dlclose(object);
+}
+
+TEST_F(SharedEffects, AreKnownByTheirIcons)
+{
+    QLN_Elem icon;
+    int count = -1, length = -1;
+    char module[6], name[10];
+    const custom_effect_list_struct *effect = lift("lifts_all", "fine");
+    ASSERT_NE(nullptr, effect);
+    EXPECT_EQ(0, QLN_cusOperatorGetInstances(&other, "Model", "lifts_all", 1, &icon)) << said();
+    EXPECT_EQ(handleOf(effect->icon).elemid, icon.elemid);
+    EXPECT_EQ(0, QLN_cusOperatorGetNbFcurves(&other, &icon, &count)) << said();
+    EXPECT_EQ(0, count);
+    EXPECT_EQ(0, QLN_cusOperatorGetNameLength(&other, &icon, &length));
+    EXPECT_EQ(9, length);
+    EXPECT_EQ(0, QLN_cusOperatorGetModuleNameLength(&other, &icon, &length));
+    EXPECT_EQ(5, length);
+    EXPECT_EQ(0, QLN_cusOperatorGetName(&other, &icon, sizeof name, name)) << said();
+    EXPECT_STREQ("lifts_all", name);
+    EXPECT_EQ(0, QLN_cusOperatorGetModuleName(&other, &icon, sizeof module, module)) << said();
+    EXPECT_STREQ("Model", module);
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_cusOperatorGetModuleName(&other, &icon, sizeof module - 1, module));
 }

@@ -59,6 +59,14 @@ int QLN_sceneDestroy(QLN_Scene *scene)
 
 // ---- Controls ----
 
+static void send(const std::string &name, double value)
+{
+    char text[20];
+    snprintf(text, sizeof text, "%g", value);
+    fake.control[name] = value;
+    fake.sent += name + " " + text + "\n";
+}
+
 #define NUMBER(name, type)                                                                                   \
     int QLN_sceneGet##name(const QLN_Scene *, type *value)                                                   \
     {                                                                                                        \
@@ -67,15 +75,13 @@ int QLN_sceneDestroy(QLN_Scene *scene)
     }                                                                                                        \
     int QLN_sceneSet##name(const QLN_Scene *, type value)                                                    \
     {                                                                                                        \
-        fake.control[#name] = value;                                                                         \
-        fake.sent.push_back(#name);                                                                          \
+        send(#name, value);                                                                                  \
         return 0;                                                                                            \
     }
 #define TEXT(name)                                                                                           \
     int QLN_sceneSet##name(const QLN_Scene *, const char *value)                                             \
     {                                                                                                        \
         fake.texts[#name] = value;                                                                           \
-        fake.sent.push_back(#name);                                                                          \
         return 0;                                                                                            \
     }
 
@@ -131,14 +137,17 @@ TEXT(RenCtrlMROutName)
 
 int QLN_sceneGetRenCtrlMRSuperSamplingThreshold(const QLN_Scene *, float *red, float *green, float *blue)
 {
-    *red = *green = *blue = static_cast<float>(fake.control["RenCtrlMRSuperSamplingThreshold"]);
+    *red = static_cast<float>(fake.control["RenCtrlMRThresholdOfRed"]);
+    *green = static_cast<float>(fake.control["RenCtrlMRThresholdOfGreen"]);
+    *blue = static_cast<float>(fake.control["RenCtrlMRThresholdOfBlue"]);
     return 0;
 }
 
-int QLN_sceneSetRenCtrlMRSuperSamplingThreshold(const QLN_Scene *, float red, float, float)
+int QLN_sceneSetRenCtrlMRSuperSamplingThreshold(const QLN_Scene *, float red, float green, float blue)
 {
-    fake.control["RenCtrlMRSuperSamplingThreshold"] = red;
-    fake.sent.push_back("RenCtrlMRSuperSamplingThreshold");
+    send("RenCtrlMRThresholdOfRed", red);
+    send("RenCtrlMRThresholdOfGreen", green);
+    send("RenCtrlMRThresholdOfBlue", blue);
     return 0;
 }
 

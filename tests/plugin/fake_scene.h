@@ -15,7 +15,7 @@ struct FakeScene {
 
     std::map<std::string, double> control; // render and play control, by the accessors' names
     std::map<std::string, std::string> texts;
-    std::vector<std::string> sent; // names of the setters that were called, in order
+    std::string sent; // each number in the order in which it was set: name and value on a line
     std::vector<Texture> textures;
     int scenes = 0;           // made and not destroyed
     bool renderFails = false; // before there is a picture

@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "tests/accepted.h"
+
 // Exists only if the core is built with the leak sanitizer.
 extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
@@ -10,6 +12,7 @@ extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 int main(int count, char **arguments)
 {
     testing::InitGoogleTest(&count, arguments);
+    compareWithAccepted();
     const int result = RUN_ALL_TESTS();
     if (__lsan_do_leak_check)
         __lsan_do_leak_check();

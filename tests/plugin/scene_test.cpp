@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <fstream>
 
+#include "sceneapi/types.h"
+#include "tests/accepted.h"
 #include "tests/plugin/fake_scene.h"
 #include "tests/plugin/tool_fixture.h"
 
@@ -119,7 +121,10 @@ TEST_F(ToolWithScene, TakesEachOptionFromItsPlace)
         {"MRAntiAliasMaxSamples", [](const Lumacast &from) { return double(from._MRmaxSamples); }},
         {"MRAntiAliasFilterWidth", [](const Lumacast &from) { return double(from._MRwidth); }},
         {"MRAntiAliasFilterHeight", [](const Lumacast &from) { return double(from._MRheight); }},
-        {"MRSuperSamplingFlag", [](const Lumacast &from) { return double(from._MRadaptSuperSampActive); }}};
+        {"MRSuperSamplingFlag", [](const Lumacast &from) { return double(from._MRadaptSuperSampActive); }},
+        {"MRThresholdOfRed", [](const Lumacast &from) { return double(from._MRred); }},
+        {"MRThresholdOfGreen", [](const Lumacast &from) { return double(from._MRgreen); }},
+        {"MRThresholdOfBlue", [](const Lumacast &from) { return double(from._MRblue); }}};
     int number = 2;
     for (const auto &option : options)
         fake.control[std::string("RenCtrl") + option.name] = number++;
@@ -216,14 +221,18 @@ TEST_F(ToolWithScene, FailedRenderSaysSo)
     }
 }
 
+// Also where their folder is gone: it may be on a disk of another machine.
 TEST_F(ToolWithScene, PicturesOfDepthsStay)
 {
     open();
     tool->_zChannelFlag = 1;
 
     expectPart(7, {{0, 0}, {72, 50}});
-
     EXPECT_EQ(filesIn(pictures()), std::vector<std::string>{"shot1-0.7.Zpic"});
+
+    fs::remove_all(pictures());
+    expectPart(8, {{0, 0}, {72, 50}});
+    EXPECT_TRUE(fs::exists(folder + "/shot1-0.8.Zpic"));
 }
 
 // Depth files of the former version are kept: new ones get the name of the new version, unless the user has chosen a
@@ -264,54 +273,54 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     EXPECT_TRUE(filesIn(pictures()).empty());
 }
 
-// Options that a render method doesn't have are left unchanged.
+// All numbers that the scene gets are compared with the accepted ones. No two settings are equal, so that each is seen
+// at its place. Options that a render method doesn't have are left unchanged.
 TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
 {
     const struct {
         const char *what;
-        int method;
+        int method, antiAliasing;
         int16_t on; // antialiasing, dithering and motion blur
-        std::vector<std::string> sent;
-        std::vector<std::string> left;
-    } cases[] = {
-        {"lines", 0, 1, {"RenCtrlXRes"}, {"RenCtrlAntiAliasType", "RenCtrlDitherFlag", "RenCtrlMRVerbose"}},
-        {"all off",
-         4,
-         0,
-         {"RenCtrlAntiAliasType"},
-         {"RenCtrlAntiAliasBartlettFilter", "RenCtrlDitherNoiseFlag"}},
-        {"all on",
-         4,
-         1,
-         {"RenCtrlAntiAliasBartlettFilter", "RenCtrlMotionBlurMinMovement"},
-         {"RenCtrlMRVerbose"}},
-        {"tracer",
-         9,
-         1,
-         {"RenCtrlMRSuperSamplingThreshold", "RenCtrlMRVerbose"},
-         {"RenCtrlAntiAliasType", "RenCtrlMRAntiAliasFilterWidth"}},
-    };
+    } cases[] = {{"lines", RENDER_WIREFRAME, QLN_ANTIALIAS_BARTLETT, 1},
+                 {"built-in, all off", RENDER_BUILT_IN, QLN_ANTIALIAS_BARTLETT, 0},
+                 {"built-in, all on", RENDER_BUILT_IN, QLN_ANTIALIAS_BARTLETT, 1},
+                 {"adaptive samples", RENDER_BUILT_IN, QLN_ANTIALIAS_ADAPTIVE, 1},
+                 {"ray tracer, all off", RENDER_RAY_TRACER, QLN_ANTIALIAS_BARTLETT, 0},
+                 {"ray tracer, all on", RENDER_RAY_TRACER, QLN_ANTIALIAS_BARTLETT, 1}};
     open();
-    for (const auto &test : cases) {
-        SCOPED_TRACE(test.what);
+    int16_t flag = 2;
+    for (int16_t LumacastSettings::*setting :
+         {&LumacastSettings::_texture2d, &LumacastSettings::_texture3d, &LumacastSettings::_reflection,
+          &LumacastSettings::_refraction, &LumacastSettings::_shadow, &LumacastSettings::_zChannelFlag,
+          &LumacastSettings::_MRzpicFlag, &LumacastSettings::_noiseActive,
+          &LumacastSettings::_MRadaptSuperSampActive})
+        (*tool).*setting = flag++;
+    int number = 20;
+    for (int LumacastSettings::*setting :
+         {&LumacastSettings::_maxFilterValue, &LumacastSettings::_MRminSamples,
+          &LumacastSettings::_MRmaxSamples, &LumacastSettings::_MRfilterType})
+        (*tool).*setting = number++;
+    float size = 30.5f;
+    for (float LumacastSettings::*setting :
+         {&LumacastSettings::_divThresholdValue, &LumacastSettings::_MRwidth, &LumacastSettings::_MRheight,
+          &LumacastSettings::_MRred, &LumacastSettings::_MRgreen, &LumacastSettings::_MRblue,
+          &LumacastSettings::_noiseAmount, &LumacastSettings::_minMovement})
+        (*tool).*setting = size++;
+    tool->_pixelRatio = 1.5f;
+    tool->_shutterSpeed = 0.25f;
+    tool->_MRshutterSpeed = 0.75f;
+    for (const auto &[what, method, antiAliasing, on] : cases) {
         fake.sent.clear();
-        tool->_renderMethod = test.method;
-        tool->_filterValue = 1;
-        tool->_antiAliasingActive = tool->_ditheringActive = tool->_motionBlurActive = test.on;
-        tool->_MRantiAliasingActive = test.on;
-        DK_IRect2 rect = tool->defaultRect(1);
-        DK_Image image(rect);
-        tool->render(7, image, rect);
-
-        const auto wasSent = [](const std::string &name) {
-            return std::count(fake.sent.begin(), fake.sent.end(), name);
-        };
-        for (const std::string &name : test.sent)
-            EXPECT_TRUE(wasSent(name)) << name;
-        for (const std::string &name : test.left)
-            EXPECT_FALSE(wasSent(name)) << name;
+        tool->_renderMethod = method;
+        tool->_antiAliasingMethod = antiAliasing;
+        tool->_filterValue = 1; // has no effect, so the least one that has is sent
+        tool->_antiAliasingActive = tool->_ditheringActive = tool->_motionBlurActive = on;
+        tool->_MRantiAliasingActive = tool->_MRmotionBlurActive = on;
+        DK_IRect2 part = {{9, 5}, {36, 40}};
+        DK_Image image(part);
+        tool->render(7, image, part);
+        addToAccepted(what + std::string(":\n") + fake.sent);
     }
-    EXPECT_EQ(fake.control["RenCtrlAntiAliasBartlettFilter"], 2);
 }
 
 TEST_F(ToolWithScene, HostPicturesLieOnTheTexturesThatAskForThem)

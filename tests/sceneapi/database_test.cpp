@@ -188,6 +188,7 @@ TEST_F(Databases, AFolderWithoutScenesAndModelsIsAShaderLibrary)
 // A failed open returns 0. The numbers of removed databases are invalid, too.
 TEST_F(Databases, NumbersOfNoDatabaseAreRefused)
 {
+    qln_verifyFlagClear(-1);
     const int shots = makeDatabase("shots");
     VN_DbInfo *db = nullptr;
     for (const int wrong : {0, -1, shots + 1, 1 << 30}) {

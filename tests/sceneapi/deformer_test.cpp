@@ -1,10 +1,14 @@
 // Shapes, clusters and lattices, and their keys
 
 #include <functional>
+#include <tuple>
 #include <vector>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/deform/shape.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -124,8 +128,11 @@ TEST_F(Deformers, ShapesAreMixedAsTheClientSays)
     ASSERT_EQ(QLN_ERR_COUNT, QLN_modelAddShape(&other, &model, 2, 7, raised(6).data(), &shape));
     EXPECT_EQ(1, vertex(model, QLN_GEOM_ORIGINAL, 7).w);
     EXPECT_EQ(0, QLN_modelSetShapeInterpolation(&other, &model, 2));
+    EXPECT_EQ(0, QLN_modelSetShapeAnimMode(&other, &model, 1));
     EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &result));
     EXPECT_EQ(2, result);
+    EXPECT_EQ(0, QLN_modelGetShapeAnimMode(&other, &model, &result));
+    EXPECT_EQ(1, result);
     EXPECT_NEAR(6, heightAt(2), 1e-3);
 }
 
@@ -155,6 +162,23 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_EQ(2, count);
     EXPECT_NEAR(4.5, heightAt(1), 1e-3); // halfway from -1 to 8
     EXPECT_EQ(rest[1].y, vertex(model, QLN_GEOM_CURRENT, 1).y);
+
+    int setting = -1;
+    float value = -1;
+    QLN_Elem curve, weights[2];
+    EXPECT_EQ(0, QLN_modelSetClusterInterpolation(&other, &model, &cluster, VN_SHAPES_CARDINAL)) << said();
+    EXPECT_EQ(0, QLN_modelSetClusterAnimMode(&other, &model, &cluster, VN_CLUSTERS_MEAN)) << said();
+    EXPECT_EQ(0, QLN_modelGetClusterInterpolation(&other, &model, &cluster, &setting));
+    EXPECT_EQ(VN_SHAPES_CARDINAL, setting);
+    EXPECT_EQ(0, QLN_modelGetClusterAnimMode(&other, &model, &cluster, &setting));
+    EXPECT_EQ(VN_CLUSTERS_MEAN, setting);
+    EXPECT_EQ(0, QLN_modelGetNbClusterVertices(&other, &model, &cluster, &count)) << said();
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(0, QLN_modelFcurveGetCluster(&other, &model, &cluster, &curve)) << said();
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value)) << said();
+    EXPECT_EQ(1, value);
+    EXPECT_EQ(0, QLN_modelFcurveGetClusterWeights(&other, &model, &cluster, 2, weights)) << said();
+    EXPECT_NE(weights[0].elemid, weights[1].elemid);
 
     QLN_DVector result[2] = {};
     EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &model, &cluster, 1, 2, result)) << said();
@@ -348,9 +372,23 @@ TEST_F(Deformers, LatticesCarryTheirModelAlong)
     ASSERT_EQ(0, QLN_modelSetLatticeVertices(&other, &model, &lattice, 60, points.data())) << said();
     EXPECT_NEAR(4, vertex(model, QLN_GEOM_CURRENT, 0).y, 1e-4);
     EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 0));
+    EXPECT_EQ(0, QLN_modelGetLatticeActive(&other, &model, &lattice, &native));
+    EXPECT_EQ(0, native);
     EXPECT_NEAR(-1, vertex(model, QLN_GEOM_CURRENT, 0).y, 1e-4);
     EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 1));
     EXPECT_EQ(VN_ERR_NOT_SUPPORTED, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, 1, 0, 2));
+
+    int x = -1, y = -1, z = -1;
+    EXPECT_EQ(0, QLN_modelGetLatticeSubdivisions(&other, &model, &lattice, &x, &y, &z)) << said();
+    EXPECT_EQ(std::tuple(2, 3, 4), std::tuple(x, y, z));
+    constexpr int types[][3] = {{VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR},
+                                {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR},
+                                {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE}};
+    for (const auto &[alongX, alongY, alongZ] : types) {
+        EXPECT_EQ(0, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, alongX, alongY, alongZ));
+        EXPECT_EQ(0, QLN_modelGetLatticeInterpolation(&other, &model, &lattice, &x, &y, &z)) << said();
+        EXPECT_EQ(std::tuple(alongX, alongY, alongZ), std::tuple(x, y, z));
+    }
 
     int key = -1;
     ASSERT_EQ(0, QLN_modelAddLatticeKey(&other, &model, &lattice, 2, 60, points.data(), &key)) << said();
@@ -360,6 +398,15 @@ TEST_F(Deformers, LatticesCarryTheirModelAlong)
     EXPECT_NEAR(0, heightAt(1), 1e-3);
     EXPECT_NEAR(2.5, heightAt(1.5f), 1e-3);
     EXPECT_NEAR(5, heightAt(2), 1e-3);
+
+    std::vector<QLN_DVector> higher = points, kept(60);
+    for (QLN_DVector &point : higher)
+        point.y += 3;
+    EXPECT_EQ(0, QLN_modelSetLatticeKeyVertices(&other, &model, &lattice, 1, 60, higher.data())) << said();
+    EXPECT_EQ(0, QLN_modelGetLatticeKeyVertices(&other, &model, &lattice, 1, 60, kept.data())) << said();
+    EXPECT_EQ(higher[59].y, kept[59].y);
+    EXPECT_NEAR(8, heightAt(2), 1e-3);
+    EXPECT_EQ(0, QLN_modelSetLatticeKeyVertices(&other, &model, &lattice, 1, 60, points.data())) << said();
 
     EXPECT_EQ(0, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0)) << said();
     EXPECT_NEAR(5, heightAt(1), 1e-3);

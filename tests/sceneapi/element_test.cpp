@@ -22,6 +22,7 @@ class Elements : public Scenes
     void SetUp() override
     {
         Scenes::SetUp();
+        qln_verifyFlagClear(-1);
         VN_DbListNode *node = VN_dbListNodeAllocate();
         node->name = strdup("cube");
         node->fullName = VN_dbFormatFullName(node);
@@ -30,12 +31,6 @@ class Elements : public Scenes
         const int index = VN_elemdictAddElem(dict, models, node, nullptr, nullptr, 0, -1);
         QLN_elemInit(&cube, other.dictIndex, models, index, -1);
         elem = VN_elemdictGetElem(dict, models, index);
-    }
-
-    void TearDown() override
-    {
-        qln_verifyFlagClear(-1);
-        Scenes::TearDown();
     }
 
     VN_ElemDict *dict;

@@ -66,6 +66,9 @@ TEST_F(Formulas, DriveOneElementByAnother)
     char track[20], *tracks[] = {track};
     ASSERT_EQ(0, QLN_expressionGetNbElements(&other, &formula, 0, &count)) << said();
     EXPECT_EQ(1, count);
+    int length = 0;
+    ASSERT_EQ(0, QLN_expressionGetTracknameLengths(&other, &formula, 0, 1, &length)) << said();
+    EXPECT_EQ(5, length);
     ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 0, 1, sizes, &result, tracks)) << said();
     EXPECT_EQ(axle.elemid, result.elemid);
     EXPECT_STREQ("etrny", track);
@@ -76,6 +79,8 @@ TEST_F(Formulas, DriveOneElementByAnother)
     EXPECT_EQ(1, count);
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrny", 1, &count));
     EXPECT_EQ(1, count);
+    ASSERT_EQ(0, QLN_elementGetExpressions(&other, &axle, "etrny", 1, 1, &result)) << said();
+    EXPECT_EQ(formula.elemid, result.elemid);
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrnx", 1, &count));
     EXPECT_EQ(0, count);
     ASSERT_EQ(0, QLN_sceneGetNbExpressions(&other, &count)); // without the file that contains all formulas
@@ -90,7 +95,9 @@ TEST_F(Formulas, DriveOneElementByAnother)
 TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
 {
     ASSERT_EQ(0, create("etrnx", "A * axle.etrny + 1")) << said();
-    int nameLength, textLength, length;
+    int nbVariables, nameLength, textLength, length;
+    ASSERT_EQ(0, QLN_expressionGetNbVars(&other, &formula, &nbVariables)) << said();
+    EXPECT_EQ(1, nbVariables);
     ASSERT_EQ(0, QLN_expressionGetStringLengths(&other, &formula, 1, &nameLength, &textLength, &length))
         << said();
     std::string name(nameLength + 1, 0), text(textLength + 1, 0), fullText(length + 1, 0);
@@ -98,6 +105,8 @@ TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
     const int nameSize = nameLength + 1, textSize = textLength + 1;
     EXPECT_EQ(VN_ERR_ERROR, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length, names,
                                                      texts, fullText.data()));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textLength, length + 1,
+                                                     names, texts, fullText.data()));
     ASSERT_EQ(0, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length + 1, names, texts,
                                           fullText.data()))
         << said();

@@ -213,6 +213,7 @@ TEST_F(Meshes, RefuseWhatNoMeshCanBe)
 
 TEST_F(Meshes, TellGoodHandlesOfVerticesFromBadOnes)
 {
+    qln_verifyFlagClear(-1);
     QLN_SubElem handles[] = {qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 5),
                              qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 6)};
     EXPECT_EQ(0, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles));

@@ -193,6 +193,7 @@ TEST_F(Properties, OfLightsAreThoseOfTheirType)
     EXPECT_EQ(VN_ERR_ERROR, QLN_lightGetAreaType(&other, &point, &kind));
     EXPECT_EQ(VN_ERR_ERROR, QLN_lightSetAreaFlag(&other, &sun, 1));
     ASSERT_EQ(0, QLN_lightSetAreaFlag(&other, &point, 1));
+    EXPECT_EQ(1, get(QLN_lightGetAreaFlag, point));
     EXPECT_EQ(VN_AREA_RECTANGLE, get(QLN_lightGetAreaType, point));
     for (int unknown : {-1, 3})
         EXPECT_EQ(VN_ERR_ERROR, QLN_lightSetAreaType(&other, &point, unknown));

@@ -74,11 +74,20 @@ class RandomWalk : public Models
         return items.data();
     }
 
+    // A function that has done its work reports no error.
+    static void check(int status)
+    {
+        if (status == 0) {
+            EXPECT_EQ("", said());
+        }
+        said().clear();
+    }
+
     template <class... Arguments>
     void call(int (*function)(Arguments...))
     {
         const std::tuple<Arguments...> arguments{any<Arguments>()...}; // braces evaluate from left to right
-        std::apply(function, arguments);
+        check(std::apply(function, arguments));
     }
 
     // The same with two elements that belong together, in the order that the function expects
@@ -122,7 +131,7 @@ class RandomWalk : public Models
     {
         const QLN_Elem owner = model(), looks = material();
         QLN_Elem texture;
-        QLN_modelRelationCreateMat(&other, &owner, &looks);
+        check(QLN_modelRelationCreateMat(&other, &owner, &looks));
         if (QLN_texture2DCreate(&other, &texture) == 0)
             keep(&textures, owner, texture);
     }
@@ -147,7 +156,7 @@ class RandomWalk : public Models
         if (QLN_chainCreateByPosition(&other, below(2), &noTurn, 3, positions, &limbs[0]))
             return;
         for (int i = 0; i < 3; ++i)
-            QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1]);
+            check(QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1]));
         keep(&chains, limbs[below(4)], limbs[3]);
     }
 
@@ -185,6 +194,7 @@ class RandomWalk : public Models
 
 TEST_F(RandomWalk, LeavesTheSceneWhole)
 {
+    qln_verifyFlagClear(-1);
     const Step steps[] = {
         {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
         {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
@@ -328,10 +338,10 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                  return;
              QLN_SubElem keys[4] = {};
              const float times[] = {any<float>(), any<float>(), any<float>(), any<float>()};
-             QLN_fcurveKeyCreate(&other, &curve, 1 + below(4), keys);
-             QLN_fcurveKeySetTime(&other, &curve, 4, keys, times);
-             QLN_fcurveKeySetSlope(&other, &curve, 2, keys, times, &times[1]);
-             QLN_fcurveKeyDestroy(&other, &curve, below(3), keys);
+             check(QLN_fcurveKeyCreate(&other, &curve, 1 + below(4), keys));
+             check(QLN_fcurveKeySetTime(&other, &curve, 4, keys, times));
+             check(QLN_fcurveKeySetSlope(&other, &curve, 2, keys, times, &times[1]));
+             check(QLN_fcurveKeyDestroy(&other, &curve, below(3), keys));
          }},
         STEP(QLN_fcurveKeyCreate),
         STEP(QLN_fcurveKeySetValue),
@@ -353,10 +363,10 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                             passive = model();
              int flags[4] = {below(2), 1, 1, 1};
              if (below(3)) {
-                 QLN_relationCreate(&other, count, active, 1, &passive, type, nullptr);
-                 QLN_relationSetActive(&other, count, active, 1, &passive, type, flags);
+                 check(QLN_relationCreate(&other, count, active, 1, &passive, type, nullptr));
+                 check(QLN_relationSetActive(&other, count, active, 1, &passive, type, flags));
              } else
-                 QLN_relationDestroy(&other, count, active, 1, &passive, type);
+                 check(QLN_relationDestroy(&other, count, active, 1, &passive, type));
          }},
         {"polygons",
          [this] {
@@ -369,16 +379,16 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), below(2), 6, polygons))
                  return;
              polygons[below(6)].index += below(3);
-             QLN_polygonGetCtrlVertices(&other, &owner, 6, polygons, counts, corners);
-             QLN_polygonSetSelected(&other, &owner, 6, polygons, flags);
-             QLN_polygonSetNormals(&other, &owner, 6, polygons, values);
+             check(QLN_polygonGetCtrlVertices(&other, &owner, 6, polygons, counts, corners));
+             check(QLN_polygonSetSelected(&other, &owner, 6, polygons, flags));
+             check(QLN_polygonSetNormals(&other, &owner, 6, polygons, values));
              corners[below(24)].index2 += below(3) - 1;
-             qln_polyCtrlVertexGetIndices(&other, &owner, 24, corners, indices);
-             qln_polyCtrlVertexGetPositions(&other, &owner, 24, corners, values);
-             QLN_polyCtrlVertexSetUVTxtCoords(&other, &owner, 24, corners, u, v);
+             check(qln_polyCtrlVertexGetIndices(&other, &owner, 24, corners, indices));
+             check(qln_polyCtrlVertexGetPositions(&other, &owner, 24, corners, values));
+             check(QLN_polyCtrlVertexSetUVTxtCoords(&other, &owner, 24, corners, u, v));
              if (!textures.empty())
-                 QLN_polyCtrlVertexComputeUVTxtCoords(&other, &textures.back()[0], &textures.back()[1], 24,
-                                                      corners, u, v);
+                 check(QLN_polyCtrlVertexComputeUVTxtCoords(&other, &textures.back()[0], &textures.back()[1],
+                                                            24, corners, u, v));
          }},
         {"surface",
          [this] {
@@ -389,30 +399,32 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              for (int i = 0; i < 16; ++i)
                  grid[i] = {i % 4 * 2.0 - 1, i / 4 * 2.0, 0.1 * below(9), 1};
              QLN_Elem &surface = models[below(std::size(models))];
-             QLN_nurbsSurfaceCreate(&other, degree, below(5), closed, counts, grid, &surface);
+             check(QLN_nurbsSurfaceCreate(&other, degree, below(5), closed, counts, grid, &surface));
              const QLN_Elem cutter = curve(true);
-             QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, below(4), below(3), below(2), /*flag=*/1,
-                                  &centre, &up, 0);
+             check(QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, below(4), below(3), below(2),
+                                        /*flag=*/1, &centre, &up, 0));
              QLN_SubElem curves[3] = {};
-             QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, /*index=*/0, 3, 3, curves);
+             check(QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, /*index=*/0, 3, 3,
+                                                 curves));
              const short shown[] = {1, 1, 1};
-             QLN_surfaceCurveSetHighlight(&other, &surface, below(4), curves, shown);
-             QLN_surfaceCurveExtract(&other, &surface, below(3), curves, elements);
-             QLN_trimCurveDestroy(&other, &surface, below(4), curves);
+             check(QLN_surfaceCurveSetHighlight(&other, &surface, below(4), curves, shown));
+             check(QLN_surfaceCurveExtract(&other, &surface, below(3), curves, elements));
+             check(QLN_trimCurveDestroy(&other, &surface, below(4), curves));
          }},
         {"face",
          [this] {
              const QLN_Elem outline = curve(below(2)), hole = curve(below(2));
              QLN_Elem &face = models[below(std::size(models))];
-             QLN_splineSetClosed(&other, &outline, 1);
-             QLN_splineSetClosed(&other, &hole, 1);
+             check(QLN_splineSetClosed(&other, &outline, 1));
+             check(QLN_splineSetClosed(&other, &hole, 1));
              QLN_faceCreate(&other, &outline, VN_GeomType(below(3)), 0, &face);
-             QLN_faceAddHoles(&other, &face, 1, &hole);
+             said().clear(); // an open curve makes a face, too, with a message
+             check(QLN_faceAddHoles(&other, &face, 1, &hole));
              QLN_SubElem holes[2] = {};
-             QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), /*index=*/0, 2, holes);
+             check(QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), /*index=*/0, 2, holes));
              holes[0].index += below(8) == 0;
-             QLN_holeExtract(&other, &face, 2, holes, elements);
-             QLN_holeDestroy(&other, &face, below(3), holes);
+             check(QLN_holeExtract(&other, &face, 2, holes, elements));
+             check(QLN_holeDestroy(&other, &face, below(3), holes));
          }},
         {"triangles",
          [this] {
@@ -420,13 +432,15 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              std::vector<QLN_SubElem> triangles(50), corners(150);
              std::vector<QLN_Elem> materials(50);
              std::vector<float> u(999), v(999);
-             QLN_modelGetTriangles(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50, triangles.data());
-             QLN_triangleGetMaterials(&other, &owner, 50, triangles.data(), materials.data());
-             QLN_triangleGetCtrlVertices(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50, triangles.data(),
-                                         corners.data());
+             check(
+                 QLN_modelGetTriangles(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50, triangles.data()));
+             check(QLN_triangleGetMaterials(&other, &owner, 50, triangles.data(), materials.data()));
+             check(QLN_triangleGetCtrlVertices(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50,
+                                               triangles.data(), corners.data()));
              if (!textures.empty() && below(2))
-                 QLN_materialRelationCreateT2DLoc(&other, &materials[0], &textures.back()[1]);
-             QLN_ctrlVertexGetUVTxtCoords(&other, &owner, 150, corners.data(), 999, u.data(), v.data());
+                 check(QLN_materialRelationCreateT2DLoc(&other, &materials[0], &textures.back()[1]));
+             check(
+                 QLN_ctrlVertexGetUVTxtCoords(&other, &owner, 150, corners.data(), 999, u.data(), v.data()));
          }},
         {"looks of polygons",
          [this] {
@@ -436,11 +450,11 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              int counts[6];
              if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), /*index=*/0, 6, polygons))
                  return;
-             QLN_polygonSetMaterials(&other, &owner, 6, polygons, given);
-             QLN_polygonGetMaterials(&other, &owner, 6, polygons, given);
+             check(QLN_polygonSetMaterials(&other, &owner, 6, polygons, given));
+             check(QLN_polygonGetMaterials(&other, &owner, 6, polygons, given));
              if (!textures.empty())
-                 QLN_polygonSetTexture2D_UV(&other, &owner, 1, polygons, &textures.back()[1]);
-             QLN_polygonGetNbTexture2D(&other, &owner, 6, polygons, counts);
+                 check(QLN_polygonSetTexture2D_UV(&other, &owner, 1, polygons, &textures.back()[1]));
+             check(QLN_polygonGetNbTexture2D(&other, &owner, 6, polygons, counts));
          }},
         STEP(QLN_edgeGetVertexIndices),
         STEP(QLN_meshSetDiscontinuityAngle),
@@ -471,9 +485,9 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                                       formulas[below(3)], &expression))
                  return;
              float value;
-             QLN_expressionEval(&other, &expression, any<float>(), &value);
+             check(QLN_expressionEval(&other, &expression, any<float>(), &value));
              if (below(2))
-                 QLN_elementDestroy(&other, &expression);
+                 check(QLN_elementDestroy(&other, &expression));
          }},
         STEP(QLN_chainCreateByPosition),
         STEP(QLN_chainCreateByRotation),
@@ -483,13 +497,13 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"goal",
          [this] {
              if (!chains.empty())
-                 QLN_chainSetGoal(&other, &chains.back()[1], any<float>(), any<float>(), any<float>());
+                 check(QLN_chainSetGoal(&other, &chains.back()[1], any<float>(), any<float>(), any<float>()));
          }},
         WITH(chains, QLN_chainSetPreferredRotation),
         {"effector",
          [this] {
              if (!chains.empty())
-                 QLN_effectorSetRotationFlag(&other, &chains.back()[1], below(2));
+                 check(QLN_effectorSetRotationFlag(&other, &chains.back()[1], below(2)));
          }},
     };
     const char *wanted = getenv("RANDOM_WALKS");
@@ -502,6 +516,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
             handle = {other.dictIndex, below(25), below(30), -1, 0};
         for (int i = 0; i < 1500; ++i) {
             const auto &[name, work] = steps[below(std::size(steps))];
+            said().clear();
             work();
             const char *fault = nullptr;
             qln_inScene(&other, [&] {

@@ -13,6 +13,8 @@
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/fcurve_key.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
 #include "sceneapi/material.h"
@@ -104,6 +106,21 @@ TEST_F(Related, AreMadeListedSwitchedAndRemoved)
     ASSERT_EQ(0, QLN_relationFcurveGetActivation(&other, 1, &leader, 1, &second, VN_REL_POSITION_CONSTRAINT,
                                                  &result));
     EXPECT_EQ(curves[1].elemid, result.elemid);
+
+    // A curve at 0 switches the relation off until the curve is destroyed.
+    QLN_SubElem key;
+    const float off = 0;
+    ASSERT_EQ(0, QLN_fcurveGetKeys(&other, &curves[1], 1, &key)) << said();
+    ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &curves[1], 1, &key, &off)) << said();
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, /*withGeometry=*/1, /*branch=*/1,
+                                         QLN_COORDSYS_LOCAL, {13, 0, 0, 0}));
+    update(4);
+    ASSERT_EQ(0, QLN_modelGetTranslation(&other, &second, QLN_COORDSYS_GLOBAL, &x, &y, &z));
+    EXPECT_EQ(9, x);
+    ASSERT_EQ(0, QLN_fcurveDestroy(&other, &curves[1])) << said();
+    update(5);
+    ASSERT_EQ(0, QLN_modelGetTranslation(&other, &second, QLN_COORDSYS_GLOBAL, &x, &y, &z));
+    EXPECT_EQ(13, x);
 
     ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT)) << said();
     EXPECT_EQ(std::vector<int>{second.elemid}, elements(leader, 1, VN_REL_POSITION_CONSTRAINT));

@@ -35,6 +35,15 @@ TEST_F(Scenes, ANewOneIsCompleteButNotCurrent)
     EXPECT_STREQ("Camera1", qln_sceneGetCamera(&other)->name);
 }
 
+TEST_F(Scenes, AreSetFromOutsideOneByOne)
+{
+    int ofOwn = -1, ofOther = -1;
+    EXPECT_EQ(0, QLN_sceneSetScalingType(&other, VN_SCALING_CLASSICAL)) << said();
+    EXPECT_EQ(0, QLN_sceneGetScalingType(&own, &ofOwn));
+    EXPECT_EQ(0, QLN_sceneGetScalingType(&other, &ofOther));
+    EXPECT_EQ(std::pair(+VN_SCALING_DEFAULT, +VN_SCALING_CLASSICAL), std::pair(ofOwn, ofOther));
+}
+
 // Each scene must keep its settings while the other is current, including texts, which the core frees and replaces.
 TEST_F(Scenes, KeepTheirOwnSettings)
 {

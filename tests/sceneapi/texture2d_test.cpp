@@ -160,6 +160,7 @@ TEST_F(Textures, AreToldFromOtherElementsIfAsked)
 
 TEST_F(Textures, AreNoMaterials)
 {
+    qln_verifyFlagClear(-1);
     EXPECT_EQ(0, qln_materialVerify(&other, &texture));
     qln_verifyFlagSet(QLN_VERIFY_MATERIALS);
     EXPECT_EQ(QLN_ERR_ELEMENT_KIND, qln_materialVerify(&other, &texture));

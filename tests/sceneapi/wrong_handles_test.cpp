@@ -15,6 +15,7 @@
 
 TEST_F(Models, AreTakenForNothingElse)
 {
+    qln_verifyFlagClear(-1);
     const QLN_Scene &scene = other;
     VN_GraphicProps *props = nullptr;
     ASSERT_EQ(0, QLN_gpropsAlloc(&props));

@@ -1,4 +1,4 @@
-// Effects of a shared object that misbehave. Each lifts the model first.
+// Effects of a shared object that misbehave: each lifts the model first. The last one tells what it learns.
 
 #undef NDEBUG
 #include <assert.h>
@@ -7,14 +7,15 @@
 #include <unistd.h>
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/shown_moment.h"
 #include "core/dialog/value_dialog.h"
+#include "core/matter/light_types.h"
 #include "sceneapi/effect.h"
 #include "sceneapi/fcurve.h"
+#include "sceneapi/light.h"
 #include "sceneapi/updatelist.h"
 
 static void lift(const __VN_CustomContext *context, VN_GeomType shape = QLN_GEOM_CURRENT, double height = 5)
@@ -238,4 +239,87 @@ extern "C" int setup(const __VN_CustomContext *context)
     VN_CustomDialog *dialog = nullptr;
     QLN_customContextGetDialog(context, &dialog);
     return VN_cusDialogItemCallbackAdd(dialog, 3, follow, dialog);
+}
+
+// ---- Tells all that its context says
+
+extern "C" char told[4000] = "";
+
+static void tell(const std::string &text)
+{
+    strncat(told, text.c_str(), sizeof told - strlen(told) - 1);
+}
+
+using GetNumber = int (*)(const __VN_CustomContext *, int *);
+
+static int ask(const __VN_CustomContext *context, GetNumber get)
+{
+    int answer = -1;
+    return get(context, &answer) ? -99 : answer;
+}
+
+static std::string nameOf(const QLN_Elem &elem)
+{
+    QLN_Scene scene;
+    char name[40] = "nothing";
+    QLN_sceneGetCurrent(&scene);
+    QLN_elementGetName(&scene, &elem, sizeof name, name);
+    return name;
+}
+
+static void tellElements(const __VN_CustomContext *context, const char *what, GetNumber getNbLines,
+                         int (*getOccurrences)(const __VN_CustomContext *, int, int *), GetNumber getNbElems,
+                         int (*getElems)(const __VN_CustomContext *, int, QLN_Elem *))
+{
+    std::vector<int> occurrences(size_t(ask(context, getNbLines)));
+    std::vector<QLN_Elem> elems(size_t(ask(context, getNbElems)));
+    const int status = getOccurrences(context, int(occurrences.size()), occurrences.data()) +
+                       getElems(context, int(elems.size()), elems.data());
+    tell(status ? " failed" : what);
+    for (const int count : occurrences)
+        tell(" " + std::to_string(count));
+    for (const QLN_Elem &elem : elems)
+        tell(" " + nameOf(elem) + "/" + std::to_string(elem.groupid));
+}
+
+static int tellChange(const __VN_CustomContext *, const char *name, void *data)
+{
+    tell(std::string(name) + " changes, says " + static_cast<const char *>(data) + "\n");
+    return QLN_EFFECT_FINE;
+}
+
+extern "C" int tell_all(const __VN_CustomContext *context)
+{
+    VN_CusCallState state;
+    QLN_Elem icon;
+    void *data = nullptr;
+    QLN_customContextGetState(context, &state);
+    QLN_customContextGetIcon(context, &icon);
+    QLN_customContextGetInstanceData(context, &data);
+    tell("state " + std::to_string(state) + ", " + nameOf(icon) + ", data " +
+         (data ? static_cast<const char *>(data) : "none"));
+    if (state == VN_CUS_STATE_UPDATE)
+        tell(", for result " + std::to_string(ask(context, QLN_customContextGetCurrentResultIndex)));
+    tellElements(context, ", results", QLN_customContextGetNbResultLines,
+                 QLN_customContextGetResultOccurrences, QLN_customContextGetNbResults,
+                 QLN_customContextGetResults);
+    tellElements(context, ", arguments", QLN_customContextGetNbArgumentLines,
+                 QLN_customContextGetArgumentOccurrences, QLN_customContextGetNbArguments,
+                 QLN_customContextGetArguments);
+    tell("\n");
+    if (state != VN_CUS_STATE_CREATE)
+        return QLN_EFFECT_FINE;
+
+    static char own[] = "its own";
+    QLN_Scene scene;
+    QLN_Elem lamp;
+    int isAutomatic = -1;
+    QLN_sceneGetCurrent(&scene);
+    const bool isDone =
+        QLN_lightCreate(&scene, VN_LIGHT_POINT, &lamp) == 0 &&
+        QLN_customContextSetResult(context, /*line=*/0, &lamp) == 0 &&
+        QLN_customContextSetInstanceData(context, own) == 0 &&
+        QLN_cusOperatorGetAutoUpdate(&isAutomatic) == 0 && isAutomatic == 1 &&
+        QLN_cusOperatorAddFcurveCallback(nullptr, nullptr, "angle", context, tellChange, own) == 0;
+    return isDone ? QLN_EFFECT_FINE : QLN_EFFECT_FATAL;
 }
