@@ -321,7 +321,8 @@ TEST_F(Vant, TellsWhatItUndoes)
     vn_setActiveCanvas(VN_MODULE_MODEL);
     const Step vase = pointer(326, 373);
     const struct {
-        int type, value, code; // of the event that a menu sends
+        VN_EventType type;
+        int value, code; // of the event that a menu sends
         std::vector<Step> steps;
         const char *name;
     } cases[] = {{VN_EVENT_MENU, 20, 14, {}, "Get, Primitive, Null"},
