@@ -412,6 +412,7 @@ void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
     const VN_Vector former = model->trans;
     if (classicScaling()) {
         VN_matrixExtractTransformations(model->gmat, &model->scal, &model->vrot, &model->trans);
+        VN_matrixXyzRotation(&model->vrot, model->mrot);
     } else {
         model->scal = vn_scaleTimes(model->scal, father->gscl);
         VN_matrixMultiplySub3(model->mrot, father->grot, model->mrot);
