@@ -128,12 +128,14 @@ foreach(part walk:6 sceneapi:4)
     list(POP_FRONT part program shards)
     math(EXPR last "${shards} - 1")
     foreach(shard RANGE ${last})
-        add_test(NAME ${program}_part${shard} COMMAND test_${program} --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*"
+        add_test(NAME ${program}_part${shard} COMMAND test_${program} --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*:*Views.*"
             WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
         set_tests_properties(${program}_part${shard} PROPERTIES COST 500 TIMEOUT 7200
             ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
     endforeach()
 endforeach()
+# What other tests of the program have changed would be on the screen.
+add_test(NAME views COMMAND test_walk --gtest_brief=1 "--gtest_filter=*Views.*" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
 add_executable(failing_driver tests/editor/devices/drivers/failing.cpp)

@@ -172,7 +172,8 @@ void transcriptShow(const __VN_Dialog &dialog, bool isNew)
                 if (now[i][part] != before[i][part])
                     changes += " " + now[i][part];
         }
-    if (isSame && !changes.empty())
+    if (isSame && !changes.empty() &&
+        changes.find(".../") == changes.npos) // paths may be longer than their fields
         ADD_FAILURE() << "The screen doesn't show this change: " << action << ": " << changes;
     tell(action.empty() && !changes.empty() ? "later" : action, changes);
     action.clear();

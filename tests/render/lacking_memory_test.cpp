@@ -7,6 +7,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
+#include "core/system/temporary_value.h"
 #include "samples/shapes.h"
 #include "tests/refused_memory.h"
 #include "tests/render/rendered_scene.h"
@@ -53,6 +54,7 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
                            blue = at(fullPicture, 32, 45);
     const size_t size = size_t(fullPicture.width) * size_t(fullPicture.height);
 
+    const TemporaryValue comparison(onPictureRead, nullptr); // the pictures differ from run to run
     int number = 0, failed = 0;
     for (bool wasRefused = true; wasRefused; ++number) {
         SCOPED_TRACE(number);

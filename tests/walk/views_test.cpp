@@ -1,6 +1,7 @@
 // The views show all that the samples contain, with all marks for editing. Their pictures are compared with the accepted
 // ones. To see them, set LUMACAST_PICTURES to a folder for the pictures
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -48,10 +49,12 @@ class Views : public testing::Test, public testing::WithParamInterface<std::stri
         vn_refreshNow();
         const gl::Image screen = gl::displayed();
         text << at << " " << std::hex << gl::checksum(screen) << "\n";
-        const testing::TestInfo *test = testing::UnitTest::GetInstance()->current_test_info();
-        if (const char *folder = getenv("LUMACAST_PICTURES"))
-            writePng((std::string(folder) + "/" + test->name() + " " + at + ".png").c_str(), screen.width,
+        if (const char *folder = getenv("LUMACAST_PICTURES")) {
+            std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
+            std::ranges::replace(name, '/', ' ');
+            writePng((std::string(folder) + "/" + name + " " + at + ".png").c_str(), screen.width,
                      screen.height, screen.pixels.data());
+        }
     }
 };
 
