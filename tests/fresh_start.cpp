@@ -11,9 +11,14 @@
 #include <unistd.h>
 #include <vector>
 
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
 #include "tests/accepted.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/transcript.h"
+
+extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
 namespace
 {
@@ -46,6 +51,16 @@ std::vector<std::string> chosenTests()
     return names;
 }
 
+// Reads the relation dictionary of the program, so that not each test has to do it.
+void readRelations()
+{
+    VN_ElemDict scene;
+    VN_elemdictInit(&scene);
+    VN_elemdictLoadChapters(&scene, &VN_cid, 1);
+    VN_dbLoadRelationDictionary(&scene, &VN_RD, "rsrc/Relations.rsrc", 1);
+    VN_elemdictDispose(&scene, 0);
+}
+
 // Leaves out the summary of each process
 class Report : public testing::EmptyTestEventListener
 {
@@ -69,6 +84,7 @@ int main(int count, char **arguments)
 {
     testing::InitGoogleTest(&count, arguments);
     modulePages();
+    readRelations();
     transcriptBegin();
     const std::vector<std::string> names = chosenTests();
     if (names.size() < 2 || GTEST_FLAG_GET(list_tests)) {
@@ -85,7 +101,11 @@ int main(int count, char **arguments)
         const pid_t child = fork();
         if (!child) {
             GTEST_FLAG_SET(filter, name);
-            return RUN_ALL_TESTS();
+            const int result = RUN_ALL_TESTS();
+            if (__lsan_do_leak_check)
+                return result;
+            fflush(nullptr);
+            _exit(result);
         }
         int status = 1;
         waitpid(child, &status, 0);

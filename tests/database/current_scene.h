@@ -29,6 +29,8 @@ class CurrentScene : public testing::Test
         list = &VN_grafLists[VN_procData->grafIndex];
         VN_elemdictLoadChapters(dict, &VN_cid, 1);
 
+        if (hasRelations)
+            return;
         VN_reldictInit(&VN_RD);
         VN_attdictInit(&VN_ATD);
         VN_enmdictInit(&VN_EVD);
@@ -49,13 +51,15 @@ class CurrentScene : public testing::Test
         VN_elemdictDispose(dict, 0);
         dict->live = 0; // a program without a scene also uses this number
 
+        *VN_procData = formerScene;
+        if (hasRelations)
+            return;
         VN_reldictDispose(&VN_RD);
         VN_attdictDispose(&VN_ATD);
         VN_enmdictDispose(&VN_EVD);
         VN_RD = formerRelations;
         VN_ATD = formerAttributes;
         VN_EVD = formerEnumerations;
-        *VN_procData = formerScene;
     }
 
     // Frees the materials of all models. Tests that give materials to models call this at their end, since models don't
@@ -156,6 +160,7 @@ class CurrentScene : public testing::Test
     std::vector<__VN_Model *> models;
 
   private:
+    const bool hasRelations = VN_RD.count > 0; // tests of the editor start with them (tests/fresh_start.cpp)
     const VN_ProcData formerScene = *VN_procData;
     const VN_RelDict formerRelations = VN_RD;
     const VN_AttributeDict formerAttributes = VN_ATD;

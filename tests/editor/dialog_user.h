@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <functional>
+#include <gtest/gtest.h>
 #include <map>
 #include <string>
 #include <utility>
@@ -71,6 +72,8 @@ class DialogUser
     }
     void end()
     {
+        for (const __VN_Dialog *dialog : vn_dialogsShown())
+            ADD_FAILURE() << "The dialog " << itemName(*dialog, 0) << " stays open.";
         transcriptEnd();
         VN_sysid = 0;
         gl::resetAll();

@@ -487,7 +487,8 @@ class Signals : public Session
         for (int frame = 1; frame <= 50; ++frame)
             fs::remove(pictureOf(frame));
         lastFrame = 1;
-        const std::string command = "echo $$; exec " + built("lumahost") +
+        // Without --default-signal, the program would ignore SIGINT if a shell runs the tests in the background.
+        const std::string command = "echo $$; exec env --default-signal " + built("lumahost") +
                                     " --frames 1-50 --output big --size " + std::string(size) +
                                     " db sample 2>&1";
         FILE *program = popen(command.c_str(), "r");

@@ -155,9 +155,11 @@ struct OwnLooks : RenderedScene {
             VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = int16_t(each);
             VN_sequenceRender();
             const VN_Picture &shot = picture(pictureName(each));
-            std::vector<int> &pixels = shots.emplace_back();
-            for (int i = 0; i < side * side; ++i)
-                pixels.insert(pixels.end(), {shot.red[i], shot.green[i]});
+            int *pixels = shots.emplace_back(2 * side * side).data();
+            for (int i = 0; i < side * side; ++i) {
+                *pixels++ = shot.red[i];
+                *pixels++ = shot.green[i];
+            }
         }
         VN_standaloneRenderer = former;
         VN_frameCurrent = frame;
@@ -169,16 +171,19 @@ struct OwnLooks : RenderedScene {
     {
         int count = 0;
         for (size_t frame = 0; frame < a.size(); ++frame) {
+            const int *before = a[frame].data(), *after = b[frame].data();
             const auto differs = [&](int x, int y) {
-                const size_t i = 2 * (size_t(y) * side + size_t(x));
-                return abs(a[frame][i] - b[frame][i]) > 12 || abs(a[frame][i + 1] - b[frame][i + 1]) > 12;
+                const int i = 2 * (y * side + x);
+                return abs(before[i] - after[i]) > 12 || abs(before[i + 1] - after[i + 1]) > 12;
             };
             for (int y = 1; y < side - 1; ++y)
                 for (int x = 1; x < side - 1; ++x) {
+                    if (!differs(x, y))
+                        continue;
                     int around = 0;
                     for (int k = 0; k < 9; ++k)
                         around += differs(x + k % 3 - 1, y + k / 3 - 1);
-                    count += differs(x, y) && around >= 6;
+                    count += around >= 6;
                 }
         }
         return count;

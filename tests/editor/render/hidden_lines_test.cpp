@@ -86,10 +86,15 @@ class HiddenLines : public RenderedScene
     static std::vector<bool> colourEdges(const VN_Picture &shown)
     {
         std::vector<bool> result(size_t(shown.width) * size_t(shown.height));
+        const auto differ = [&](int a, int b) {
+            return shown.red[a] != shown.red[b] || shown.green[a] != shown.green[b] ||
+                   shown.blue[a] != shown.blue[b] || shown.alpha[a] != shown.alpha[b];
+        };
         for (int y = 1; y < shown.height; ++y)
-            for (int x = 1; x < shown.width; ++x)
-                result[size_t(y) * size_t(shown.width) + size_t(x)] =
-                    at(shown, x, y) != at(shown, x - 1, y) || at(shown, x, y) != at(shown, x, y - 1);
+            for (int x = 1; x < shown.width; ++x) {
+                const int pixel = y * shown.width + x;
+                result[size_t(pixel)] = differ(pixel, pixel - 1) || differ(pixel, pixel - shown.width);
+            }
         return result;
     }
 
