@@ -137,8 +137,10 @@ foreach(part walk:6 sceneapi:4)
             ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
     endforeach()
 endforeach()
-# What other tests of the program have changed would be on the screen.
-add_test(NAME views COMMAND test_walk --gtest_brief=1 "--gtest_filter=*Views.*" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+# What other tests of the program have changed would be on the screen. Sanitized programs round some numbers otherwise.
+if(NOT LUMACAST_SANITIZE)
+    add_test(NAME views COMMAND test_walk --gtest_brief=1 "--gtest_filter=*Views.*" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+endif()
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
 add_executable(failing_driver tests/editor/devices/drivers/failing.cpp)

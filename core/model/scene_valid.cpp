@@ -23,6 +23,7 @@ static bool isSound(VN_Mesh *mesh, bool hasMixedNormals)
     if (VN_validMesh(mesh, /*verbose=*/0))
         return true;
 
+    const vn_SilenceMeshFaults silence;
     VN_Mesh *anew = VN_meshCopy(mesh);
     if (hasMixedNormals)
         VN_meshComputesPolygonNormal(anew, VN_MESH_ALL);

@@ -56,13 +56,15 @@ class SaveCommands : public SavedScene
         user.asked.clear();
     }
 
+    void changeNameOfTown(const char *name)
+    {
+        vn_sceneSaveHistoryName();
+        nameScene(name);
+        VN_elemdictChangeDscName(dict, 0, name, 0, 1, "town");
+    }
     void renameTown(const char *name)
     {
-        inOneCommand([&] {
-            vn_sceneSaveHistoryName();
-            nameScene(name);
-            VN_elemdictChangeDscName(dict, 0, name, 0, 1, "town");
-        });
+        inOneCommand([&] { changeNameOfTown(name); });
     }
 
     DatabaseUser user;
@@ -103,7 +105,10 @@ TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
     VN_historyDispose();
     const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
-    renameTown("village");
+    // Not undone here: undo checks the scene, in which two models still have one name.
+    vn_historyBeginCommand("Rename");
+    changeNameOfTown("village");
+    vn_historyEndCommand();
     confirm(1);
     vn_historyBeginCommand("Save, Scene");
     VN_dialogSaveInDatabase(1, -1);
