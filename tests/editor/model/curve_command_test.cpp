@@ -520,8 +520,8 @@ TEST_F(CurveCommand, NurbsCurvesAreMergedAsTheUserChooses)
 
 TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
 {
-    const auto addSheet = [&](float x) {
-        VN_Patch *sheet = VN_patchGrid(2, 2, 20, 20, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+    const auto addSheet = [&](float x, VN_SplineType type = VN_SPLINETYPE_LINEAR) {
+        VN_Patch *sheet = VN_patchGrid(2, 2, 20, 20, type, type);
         for (int i = 0; i < sheet->uNbPoints * sheet->vNbPoints; ++i) {
             VN_Hvector &point = sheet->points[i];
             point = {point.x + x, point.z, 0, 1};
@@ -531,9 +531,10 @@ TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
         return node;
     };
     __VN_GrafNode *left = addSheet(-19.5f), *right = addSheet(20.5f); // both borders are under the pointer
-    clickOn({left, left, right});
+    __VN_GrafNode *round = addSheet(20.5f, VN_SPLINETYPE_CARDINAL);
+    clickOn({left, left, round, right}); // the second and third ones are refused
     vn_patchMerge(nullptr);
-    ASSERT_EQ(nbModels(), 3);
+    ASSERT_EQ(nbModels(), 4);
     const auto *merged = shapeOf<VN_Patch>(list->lastSelected);
     EXPECT_EQ(merged->uNbPoints * merged->vNbPoints, 3 * 6);
 

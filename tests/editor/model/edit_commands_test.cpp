@@ -43,6 +43,7 @@
 #include "dialogs/duplication_options.h"
 #include "dialogs/prefix.h"
 #include "dialogs/repetitive_transformation.h"
+#include "dialogs/named_selection.h"
 #include "dialogs/set_named_selection.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/database/scenefile.h"
@@ -135,6 +136,9 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(c->father, nullptr);
     EXPECT_FLOAT_EQ(c->trans.x, 3);
     EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
+
+    select({b});
+    VN_doFather(click(gl::LEFTMOUSE, c)); // tells that they are in the same hierarchy
 
     select({a}); // with its branch
     testing::internal::CaptureStderr();
@@ -748,8 +752,19 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
         free(name);
     });
     EXPECT_STREQ(VN_grafnodeGetName(list->first), "legs");
+    {
+        using namespace dialogs;
+        PresentUser user;
+        user.dialogs = {{{named_selection::OK, -1, "all arms", named_selection::NAME}, {named_selection::CANCEL}},
+                        {{named_selection::OK, -1, "feet", named_selection::NAME}},
+                        {{named_selection::OK, -1, "legs", named_selection::NAME}}};
+        for (const char *name : {"legs", "feet", "legs"}) { // the first one is taken
+            inOneCommand([this] { VN_dialogNamedSelections(list->first); });
+            EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
+        }
+    }
     inOneCommand([this] { VN_graflistDeleteNode(list, list->first, /*deleteBranch=*/0); });
-    for (const char *name : {"legs", "select"}) {
+    for (const char *name : {"legs", "feet", "legs", "select"}) {
         EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
     }

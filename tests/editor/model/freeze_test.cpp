@@ -707,7 +707,7 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
             VN_graflistAddData(list, twin, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             twin->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(twin, body);
-            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {3, 1, 0},
+            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {0, 3, 0},
                             above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &position);
             VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);

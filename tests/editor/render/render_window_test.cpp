@@ -209,6 +209,7 @@ TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
     EXPECT_EQ("0", shown(LEFT));
     EXPECT_EQ("720", shown(RIGHT));
     EXPECT_EQ("50.000000", shown(TOP_PERCENT));
+    EXPECT_FLOAT_EQ(0, control.rgtsfo);
     EXPECT_FLOAT_EQ(0.5f, control.topsfo);
 
     fill({{LEFT_PERCENT, "60"}, {RIGHT_PERCENT, "40"}, {BOTTOM_PERCENT, "0"}, {TOP_PERCENT, "120"}});
