@@ -120,7 +120,7 @@ TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     const int fillTool = TOOLS + int(VN_PAINT_FLOOD_FILL);
-    user.dialogs = {{{fillTool}, {PICTURE}, {UNDO}, {OK}}};
+    user.dialogs = {{{fillTool}, {PICTURE}, {UNDO}, {CHANNELS}, {PICTURE}, {UNDO}, {OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
 }

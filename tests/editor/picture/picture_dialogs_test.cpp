@@ -28,6 +28,7 @@
 #include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
 #include "editor/picture/picture_dialogs.h"
+#include "editor/picture/screen_picture.h"
 #include "editor/ui/canvas/play_box.h"
 #include "platform/gl/screen_size.h"
 #include "tests/editor/database/scene_user.h"
@@ -323,6 +324,13 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     user.dialogs = {{{picture_browser::PICTURE, -1, "walk.1", browser::NAME}, {picture_browser::EXIT}}};
     vn_dialogPictureBrowse();
     EXPECT_EQ("3", user.seen.back()[picture_browser::FRAME]) << "as far as the sequence goes";
+
+    ASSERT_TRUE(std::filesystem::remove(path("walk.2.pic")));
+    std::string numbers;
+    for (const std::string &call : gl::record([&] { vn_sequenceShow(path("walk.1").c_str(), 3, 0); }))
+        if (const size_t place = call.find("frame "); call.starts_with("charstr") && place != call.npos)
+            numbers += call.substr(place + 6, 1);
+    EXPECT_EQ("13", numbers) << "the second one is missing";
 
     const int firstFile = 2; // its row
     std::filesystem::create_directory(path("rendered"));
