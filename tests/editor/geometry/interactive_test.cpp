@@ -46,12 +46,14 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/geometry/revolve_command.h"
 #include "editor/geometry/trim/trim_command.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/geometry/zip_command.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/draw/view_of_curves.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/editor/view/screen_layout.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
@@ -231,6 +233,20 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
     vn_patchZip(nullptr);
     expectRows(1, 5);
     EXPECT_EQ(person.seen.back()[ROWS_AFTER], "3");
+}
+
+TEST_F(Interactive, DialogsOfNurbsLetTheViewsFollow)
+{
+    const FourViews views;
+    for (__VN_Grafport &each : std::span(VN_template.views, 4))
+        each.grafList = VN_procData->grafIndex;
+    vn_refreshAll();
+    vn_refreshNow();
+    const std::vector<std::string> calls = gl::record([] {
+        vn_refreshUnderDialog();
+        vn_refreshNow(); // draws only what was asked for
+    });
+    EXPECT_EQ(std::ranges::count(calls, "clear()"), 4) << "one for each view";
 }
 
 // The row through the clicked point is marked while the dialog asks for its direction.

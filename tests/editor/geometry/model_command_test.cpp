@@ -1,4 +1,5 @@
 #include "dialogs/animated_boolean_settings.h"
+#include "dialogs/assign_2d_texture.h"
 #include "dialogs/circle.h"
 #include "dialogs/cleanup.h"
 #include "dialogs/convert_curve.h"
@@ -22,6 +23,7 @@
 #include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/symmetry_plane.h"
 #include "dialogs/text_3d.h"
+#include "dialogs/texture_file_2d.h"
 #include "dialogs/torus.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
@@ -59,6 +61,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -992,6 +995,32 @@ TEST_F(ModelCommand, ACurveIsClippedByTheChosenPlane)
     const __VN_Model *clipped = modelMadeBy(vn_clipSelection);
     ASSERT_TRUE(clipped);
     expectNear(pointsOf(clipped), {{10, 0, 0}, {12, 1, 0}, {14, 2, 0}, {14, 8, 0}});
+}
+
+// The corners of the selected cells lie at the ends of the picture.
+TEST_F(ModelCommand, APictureIsLaidOnRowsOfPolygons)
+{
+    using enum dialogs::assign_2d_texture::Item;
+    __VN_Model *sheet = add("sheet", VN_MODELTYPE_MESH, VN_meshGrid(3, 2, 1, 1));
+    VN_Mesh *mesh = meshOf(sheet);
+    for (const int polygon : {2, 3, 4, 5})
+        mesh->polygons[polygon].flags |= VN_POLYGON_SELECTED;
+    VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{NEW_TEXTURE}, {FLIP_U}, {OK}},
+                      {{texture_file_2d::OK, -1, "tiles", texture_file_2d::PICTURE}}};
+    TARN_t2dAutoAssign();
+    ASSERT_EQ(sheet->nbMtrl, 2) << "the other cells keep theirs";
+    ASSERT_TRUE(sheet->mtrl[1]->texture2D);
+    EXPECT_EQ(sheet->mtrl[1]->texture2D->method, VN_T2D_UV);
+    std::string corners;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        corners += std::to_string(mesh->polygons[i].material) + ":";
+        for (int k = 0; k < 4; ++k)
+            corners += " " + std::to_string(std::lround(100 * mesh->polygons[i].nodes[k].u)) + "," +
+                       std::to_string(std::lround(100 * mesh->polygons[i].nodes[k].v));
+        corners += "\n";
+    }
+    addToAccepted(corners);
 }
 
 TEST_F(ModelCommand, WrongNormalsAreComputedAnew)

@@ -788,8 +788,13 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
     using enum dialogs::envelope_assignment::Item;
     __VN_Model *first = root->son, *second = first->son;
     ASSERT_EQ(weightOf(second), 100);
+    const VN_Vector turn = {0, 0, 1};
+    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_envelopHierUpdate(root);
+    const VN_Vector before = pointOf(bar, end);
     VN_Event event = clickOn(first);
     vn_envelopReassignMan(&event);
+    EXPECT_GT(length(pointOf(bar, end) - before), 10) << "it doesn't follow the second one any more";
     EXPECT_EQ(weightOf(first), 100);
     EXPECT_EQ(weightOf(second), 0);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);

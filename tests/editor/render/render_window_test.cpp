@@ -64,6 +64,11 @@ TEST_F(RenderWindow, PutsThePictureInTheMiddle)
         EXPECT_EQ(1, control.dispfb) << c.what;
         EXPECT_EQ(c.x, control.fborgx) << c.what;
         EXPECT_EQ(c.y, control.fborgy) << c.what;
+        gl::RGBcolor(0, 0, 0);
+        vn_drawPictureFrame(control, 1, 2, 3);
+        if (c.x && c.y) {
+            EXPECT_EQ(0x030201u, gl::image(gl::winget()).at(c.x - 1, c.y - 1) & 0xffffff) << c.what;
+        }
         VN_closeRenderWindow(&control);
     }
 }

@@ -21,6 +21,7 @@
 #include "dialogs/motion_blur.h"
 #include "dialogs/ray_classification.h"
 #include "dialogs/ray_tracer_options.h"
+#include "dialogs/hardware_render_setup.h"
 #include "dialogs/render_setup.h"
 #include "dialogs/space_subdivision.h"
 #include "dialogs/sub_region.h"
@@ -80,6 +81,8 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
     EXPECT_EQ(control.yres, 361);
     EXPECT_EQ(control.dotxt + control.do2dtxt + control.doreflct + control.doshadow, 0);
 
+    run({{{KIND, VN_RENDER_HARDWARE}, {OPTIONS}}, {{dialogs::hardware_render_setup::EXIT}}, {{CANCEL}}});
+    EXPECT_TRUE(user.dialogs.empty()) << "each kind has options";
     run({{User::typed(WIDTH, "20"), {ALL_ON}, {CANCEL}}});
     EXPECT_EQ(control.xres, 640);
     EXPECT_EQ(control.doshadow, 0);

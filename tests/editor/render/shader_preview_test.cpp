@@ -151,6 +151,7 @@ TEST_F(ShaderBall, ClosesWithTheDialogOfItsShader)
     EXPECT_GT(shown, 0);
     EXPECT_TRUE(user.dialogs.empty());
     EXPECT_EQ(0, VN_shdbUIActive());
+    transcriptScreen(); // its window is gone
 }
 
 TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
