@@ -1,4 +1,5 @@
 #include "dialogs/animated_boolean_settings.h"
+#include "dialogs/arc.h"
 #include "dialogs/assign_2d_texture.h"
 #include "dialogs/circle.h"
 #include "dialogs/cleanup.h"
@@ -19,6 +20,7 @@
 #include "dialogs/revolution.h"
 #include "dialogs/rounding.h"
 #include "dialogs/sphere.h"
+#include "dialogs/spiral.h"
 #include "dialogs/subdivide.h"
 #include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/symmetry_plane.h"
@@ -33,7 +35,9 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <iomanip>
 #include <set>
+#include <sstream>
 #include <tuple>
 #include <utility>
 
@@ -189,7 +193,41 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
           set(grid::V_COUNT, "3", grid::OK)},
          VN_MODELTYPE_PATCH,
          3 * 4},
+        {VN_dialogGetTetrahedron, {ok}, VN_MODELTYPE_MESH, 4},
+        {VN_dialogGetOctahedron, {ok}, VN_MODELTYPE_MESH, 6},
+        {VN_dialogGetDodecahedron, {ok}, VN_MODELTYPE_MESH, 20},
+        {VN_dialogGetCone, {set(cylinder::RADIUS, "3", cylinder::OK)}, VN_MODELTYPE_MESH, 0},
+        {VN_dialogGetTorus,
+         {{torus::MESH}, set(torus::U_STEPS, "5", torus::OK)},
+         VN_MODELTYPE_MESH,
+         0},
+        {VN_dialogGetSquare, {ok}, VN_MODELTYPE_SPLINE, 4},
+        {VN_dialogGetArc,
+         {set(arc::START, "30", arc::TYPES + 1), set(arc::END, "120", arc::OK)},
+         VN_MODELTYPE_SPLINE,
+         0},
+        {VN_dialogGetSpiral,
+         {{spiral::NURBS}, set(spiral::HEIGHT, "7", spiral::END_RADIUS), set(spiral::START, "90", spiral::OK)},
+         VN_MODELTYPE_NURBS_CURVE,
+         0},
         {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},
+    };
+    // The first points, and the sum of all
+    const auto text = [](const Points &points) {
+        VN_Vector sum = {};
+        std::ostringstream out;
+        out << std::fixed << std::setprecision(2) << points.size() << " points:";
+        const auto add = [&](const VN_Vector &point) {
+            for (const float value : {point.x, point.y, point.z})
+                out << " " << (std::fabs(value) < 0.005f ? 0 : value);
+        };
+        for (size_t i = 0; i < points.size(); ++i) {
+            sum += float(i + 1) * points[i];
+            if (i < 3)
+                add(points[i]), out << ",";
+        }
+        add(sum);
+        return out.str() + "\n";
     };
     for (const Case &test : cases) {
         SCOPED_TRACE(&test - cases);
@@ -199,6 +237,8 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         if (test.points) {
             EXPECT_EQ(pointsOf(model).size(), test.points);
         }
+        if (model->definition)
+            addToAccepted(text(pointsOf(model)));
     }
 }
 

@@ -16,6 +16,7 @@
 #include "dialogs/drafting.h"
 #include "dialogs/four_sided_surface.h"
 #include "dialogs/merge_nurbs.h"
+#include "dialogs/merge_patches.h"
 #include "dialogs/merge_splines.h"
 #include "dialogs/open_close_curve.h"
 #include "dialogs/open_or_close_a_patch.h"
@@ -554,4 +555,19 @@ TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
     const auto &marked = *shapeOf<VN_NurbsSrf>(first);
     EXPECT_EQ(marked.pickDirection, 0) << "its border on the right was highlighted";
     EXPECT_EQ(marked.pickU, marked.uDir.end);
+
+    // Round surfaces can also overlap.
+    PresentUser user;
+    __VN_GrafNode *other = addSheet(-19.5f, VN_SPLINETYPE_CARDINAL);
+    user.dialogs = {{{dialogs::merge_patches::OVERLAP},
+                     DialogUser::typed(dialogs::merge_patches::ROWS, "1"),
+                     {dialogs::merge_patches::OK}}};
+    gl::setvaluator(gl::MOUSEX, SIZE / 2, 0, VN_xmaxscreen);
+    gl::setvaluator(gl::MOUSEY, SIZE / 2, 0, VN_ymaxscreen);
+    clickOn({other, round});
+    vn_patchMerge(nullptr);
+    EXPECT_TRUE(user.dialogs.empty());
+    ASSERT_EQ(nbModels(), 8);
+    addToAccepted(std::to_string(shapeOf<VN_Patch>(list->lastSelected)->uNbPoints) + " by " +
+                  std::to_string(shapeOf<VN_Patch>(list->lastSelected)->vNbPoints) + " points\n");
 }

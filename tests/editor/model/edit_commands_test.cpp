@@ -45,11 +45,13 @@
 #include "dialogs/repetitive_transformation.h"
 #include "dialogs/named_selection.h"
 #include "dialogs/set_named_selection.h"
+#include "dialogs/undo_setup.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/database/scenefile.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
+#include "editor/model/history_dialog.h"
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/motion/commands.h"
 #include "editor/spreadsheet/sheet.h"
@@ -795,6 +797,22 @@ TEST_F(EditCommands, CopiesAreRepeated)
     std::sort(positions.begin(), positions.end());
     EXPECT_EQ(positions, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
     VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, AreRememberedAsTheUserWants)
+{
+    using enum dialogs::undo_setup::Item;
+    const int levels = vn_historyLevels();
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(LEVELS, "3"), {CANCEL}},
+                    {DialogUser::typed(LEVELS, "3"), {OK}},
+                    {{ACTIVE}, {OK}},
+                    {{ACTIVE}, DialogUser::typed(LEVELS, std::to_string(levels)), {OK}}};
+    for (const auto &[isActive, wanted] : {std::pair(true, levels), {true, 3}, {false, 3}, {true, levels}}) {
+        VN_historySetup();
+        EXPECT_EQ(vn_historyIsActive(), isActive);
+        EXPECT_EQ(vn_historyLevels(), wanted);
+    }
 }
 
 TEST_F(EditCommands, FramesThatTheSceneHasAreProposed)

@@ -10,6 +10,7 @@
 #include "dialogs/browser.h"
 #include "dialogs/dithering.h"
 #include "dialogs/new_clip.h"
+#include "dialogs/paint_grid.h"
 #include "dialogs/save.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint.h"
@@ -250,6 +251,20 @@ TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
     vn_statusNoteInput();
     EXPECT_STREQ("Blur", VN_currentMsg);
     vn_paintSession = nullptr;
+}
+
+// Cancel keeps the changes, too.
+TEST_F(PaintDialog, TheGridFollowsItsDialog)
+{
+    addTexture(model, "wall", writeSample("tiles", 16, 12));
+    user.dialogs = {{{GRID}},
+                    {user.typed(paint_grid::COLUMNS, "5"),
+                     user.typed(paint_grid::ROWS, "90"),
+                     {paint_grid::ORIGIN, 2},
+                     {paint_grid::CANCEL}},
+                    {{SHOW_GRID}, {DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    EXPECT_TRUE(user.dialogs.empty());
 }
 
 TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)

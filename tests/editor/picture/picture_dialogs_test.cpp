@@ -25,6 +25,7 @@
 #include "dialogs/picture_aspect.h"
 #include "dialogs/picture_browser.h"
 #include "dialogs/picture_effect.h"
+#include "dialogs/picture_information.h"
 #include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
 #include "editor/picture/picture_dialogs.h"
@@ -331,6 +332,9 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
         if (const size_t place = call.find("frame "); call.starts_with("charstr") && place != call.npos)
             numbers += call.substr(place + 6, 1);
     EXPECT_EQ("13", numbers) << "the second one is missing";
+
+    user.dialogs = {{{picture_information::OK}}};
+    VN_dialPictureInfo(path("walk.1").c_str());
 
     const int firstFile = 2; // its row
     std::filesystem::create_directory(path("rendered"));

@@ -15,17 +15,22 @@
 #include "core/system/thread.h"
 #include "dialogs/anti_aliasing.h"
 #include "dialogs/built_in_renderer_options.h"
+#include "dialogs/dither.h"
 #include "dialogs/edit_selected_line.h"
 #include "dialogs/fields.h"
+#include "dialogs/hardware_render_setup.h"
+#include "dialogs/incrustation.h"
 #include "dialogs/link_string.h"
 #include "dialogs/motion_blur.h"
 #include "dialogs/ray_classification.h"
 #include "dialogs/ray_tracer_options.h"
-#include "dialogs/hardware_render_setup.h"
 #include "dialogs/render_setup.h"
+#include "dialogs/rendering_switches.h"
 #include "dialogs/space_subdivision.h"
 #include "dialogs/sub_region.h"
+#include "dialogs/tracer_anti_aliasing.h"
 #include "dialogs/tracer_contours.h"
+#include "dialogs/tracer_motion_blur.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/canvas.h"
@@ -218,6 +223,36 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
     EXPECT_EQ(user.seen.back()[ANTIALIAS], "ON");
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
+}
+
+TEST_F(RenderSetup, EachButtonOpensItsDialog)
+{
+    control.output = VN_RENDER_BUILT_IN;
+    run({{{DITHER}},
+         {{dither::ACTIVE}, {dither::NOISE}, User::typed(dither::AMOUNT, "25"), {dither::OK}},
+         {{CUSTOM}, {SWITCHES}},
+         {{rendering_switches::SHADOWS}, {rendering_switches::TEXTURES_3D}, {rendering_switches::OK}},
+         {{INCRUSTATION}},
+         {{incrustation::ACTIVE}, {incrustation::TOP_RIGHT}, {incrustation::BLACK}, {incrustation::EXIT}},
+         {{OK}}});
+    EXPECT_TRUE(user.dialogs.empty());
+    control.output = VN_RENDER_TRACER;
+    run({{{ANTIALIAS}},
+         {User::typed(tracer_anti_aliasing::MAX_SAMPLES, "3"),
+          User::typed(tracer_anti_aliasing::GREEN, "0.2"),
+          {tracer_anti_aliasing::GAUSS},
+          {tracer_anti_aliasing::OK}},
+         {{BLUR}},
+         {{tracer_motion_blur::ACTIVE},
+          User::typed(tracer_motion_blur::SHUTTER_SPEED, "0.5"),
+          {tracer_motion_blur::OK}},
+         {{OK}}});
+    EXPECT_TRUE(user.dialogs.empty());
+    run({{{ANTIALIAS}},
+         {{tracer_anti_aliasing::CANCEL}},
+         {{BLUR}},
+         {{tracer_motion_blur::CANCEL}},
+         {{CANCEL}}}); // shows what was accepted
 }
 
 TEST_F(RenderSetup, EachKindHasItsOptions)
