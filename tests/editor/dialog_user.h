@@ -39,6 +39,21 @@ class DialogUser
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
     static Action added(int item, int row) { return {.item = item, .row = row, .isAdded = true}; }
+    // Clicks each check box and radio button of a dialog, and types something into each field. `last` ends the dialog
+    static std::deque<Action> eachControl(int dialog, int last)
+    {
+        std::deque<Action> all;
+        const __VN_Dialog &defined = *VN_dialogGet(dialog);
+        for (int i = 0; i < defined.nitems; ++i) {
+            const VN_Scroll &item = defined.items[i];
+            if (vn_dataOf<VN_TextEdit>(&item))
+                all.push_back(typed(i + 1, std::to_string(2 + i % 4)));
+            else if (vn_dataOf<VN_CheckData>(&item) || vn_dataOf<VN_RadioData>(&item))
+                all.push_back({i + 1});
+        }
+        all.push_back({last});
+        return all;
+    }
     std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
     std::deque<int> answers;                // buttons pressed in questions, from 0
     bool stays = false;                     // reads messages, too, after the last action

@@ -15,6 +15,7 @@
 #include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_options.h"
 #include "dialogs/nurbs_parametrisation.h"
+#include "dialogs/nurbs_drawing_settings.h"
 #include "dialogs/plane_intersection.h"
 #include "dialogs/randomize.h"
 #include "dialogs/revolution.h"
@@ -239,6 +240,38 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         }
         if (model->definition)
             addToAccepted(text(pointsOf(model)));
+    }
+}
+
+// The accepted text says what follows in each dialog, and what is kept for the next time.
+TEST_F(ModelCommand, EachControlOfADialogCounts)
+{
+    const struct {
+        void (*command)();
+        int dialog, ok, cancel;
+    } cases[] = {
+        {VN_dialogGetSphere, sphere::DIALOG, sphere::OK, sphere::CANCEL},
+        {VN_dialogGetRectGrid, grid::DIALOG, grid::OK, grid::CANCEL},
+        {VN_dialogGetTorus, torus::DIALOG, torus::OK, torus::CANCEL},
+        {VN_dialogGetCylinder, cylinder::DIALOG, cylinder::OK, cylinder::CANCEL},
+        {VN_dialogGetCircle, circle::DIALOG, circle::OK, circle::CANCEL},
+        {VN_dialogGetArc, arc::DIALOG, arc::OK, arc::CANCEL},
+        {VN_dialogGetSpiral, spiral::DIALOG, spiral::OK, spiral::CANCEL},
+        {vn_nurbsCrvSetup, nurbs_drawing_settings::DIALOG, nurbs_drawing_settings::OK,
+         nurbs_drawing_settings::CANCEL},
+        {[] { vn_extrusion(); }, extrusion::DIALOG, extrusion::OK, extrusion::CANCEL},
+        {vn_revolution, revolution::DIALOG, revolution::OK, revolution::CANCEL},
+    };
+    for (const auto &[command, dialog, ok, cancel] : cases) {
+        SCOPED_TRACE(dialog);
+        add("face", VN_MODELTYPE_FACE, faceOf(square));
+        VN_selectGrafnode(list, VN_findGlData(list, models.back(), VN_GRAF_MODEL), VN_SELECT_NODE);
+        person.dialogs = {User::eachControl(dialog, ok)};
+        modelMadeBy(command);
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, VN_findGlData(list, models[0], VN_GRAF_MODEL), VN_SELECT_NODE);
+        modelMadeBy(command, {{cancel}});
+        EXPECT_TRUE(person.dialogs.empty());
     }
 }
 

@@ -83,6 +83,16 @@ TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
+TEST_F(PropertyDialogs, EachControlCounts)
+{
+    namespace chain = dialogs::chain_settings;
+    namespace matter = dialogs::matter;
+    EXPECT_EQ(1, run(MATTER, {User::eachControl(MATTER, matter::OK_FOR_ALL)}));
+    EXPECT_EQ(1, run(MATTER, {{{matter::CANCEL_ALL}}}, {EDIT}));
+    EXPECT_EQ(1, run(CHAINS, {User::eachControl(CHAINS, chain::OK_FOR_ALL)}, {EDIT}));
+    EXPECT_EQ(1, run(CHAINS, {{{chain::OK_FOR_ALL}}}, {EDIT}));
+}
+
 TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
 {
     for (__VN_Model *box : boxes)

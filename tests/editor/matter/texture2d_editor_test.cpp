@@ -16,6 +16,8 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "core/system/text.h"
+#include "dialogs/material_editor.h"
+#include "dialogs/solid_texture_3d.h"
 #include "dialogs/texture_file_2d.h"
 #include "dialogs/texture_information.h"
 #include "editor/info_dialog.h"
@@ -145,6 +147,28 @@ TEST_F(Texture2DEditorTest, ATextureIsCalledAsItsElement)
     user.dialogs = {{User::typed(NAME, "red bricks"), {OK}}};
     VN_txt2dDialog(0, nullptr, nullptr, nullptr);
     EXPECT_EQ(chain(), "red_bricks 1.00 ");
+}
+
+// The accepted text also says what each editor shows when it opens again.
+TEST_F(Texture2DEditorTest, EachControlCounts)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    const struct {
+        void (*open)();
+        int dialog, ok, cancel;
+    } cases[] = {
+        {[] { vn_materialDialog(); }, dialogs::material_editor::DIALOG, dialogs::material_editor::OK,
+         dialogs::material_editor::CANCEL},
+        {[] { VN_txt2dDialog(/*scope=*/0); }, DIALOG, OK, CANCEL},
+        {[] { VN_txt3dDialog(/*scope=*/0, nullptr, nullptr); }, dialogs::solid_texture_3d::DIALOG,
+         dialogs::solid_texture_3d::OK, dialogs::solid_texture_3d::CANCEL},
+    };
+    for (const auto &[open, dialog, ok, cancel] : cases) {
+        user.dialogs = {User::eachControl(dialog, ok), {{cancel}}};
+        open();
+        open();
+        EXPECT_TRUE(user.dialogs.empty()) << dialog;
+    }
 }
 
 // Not its model, but the texture itself is selected. The dialog names its shader.

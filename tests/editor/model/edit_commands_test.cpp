@@ -856,6 +856,10 @@ TEST_F(EditCommands, OptionsOfCopiesAreChosen)
     EXPECT_EQ(VN_glbDuplic.transfoAnim, 1);
     EXPECT_EQ(VN_glbDuplic.geometryCurr, 0);
     EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
+
+    user.dialogs = {DialogUser::eachControl(DIALOG, OK), {{CANCEL}}};
+    vn_dialogDuplicationOptions();
+    vn_dialogDuplicationOptions(); // shows them
     user.end();
     VN_glbDuplic = former;
 }

@@ -13,13 +13,16 @@
 #include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "dialogs/ambience.h"
 #include "dialogs/anti_aliasing.h"
 #include "dialogs/built_in_renderer_options.h"
+#include "dialogs/depth_fading.h"
 #include "dialogs/dither.h"
 #include "dialogs/edit_selected_line.h"
 #include "dialogs/fields.h"
 #include "dialogs/hardware_render_setup.h"
 #include "dialogs/incrustation.h"
+#include "dialogs/layered_fog.h"
 #include "dialogs/link_string.h"
 #include "dialogs/motion_blur.h"
 #include "dialogs/ray_classification.h"
@@ -31,6 +34,8 @@
 #include "dialogs/tracer_anti_aliasing.h"
 #include "dialogs/tracer_contours.h"
 #include "dialogs/tracer_motion_blur.h"
+#include "editor/render/atmosphere_dialogs.h"
+#include "editor/render/setup/parts.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/canvas.h"
@@ -253,6 +258,37 @@ TEST_F(RenderSetup, EachButtonOpensItsDialog)
          {{BLUR}},
          {{tracer_motion_blur::CANCEL}},
          {{CANCEL}}}); // shows what was accepted
+}
+
+// The accepted text also says what each dialog shows when it opens again.
+TEST_F(RenderSetup, EachControlCounts)
+{
+    const struct {
+        void (*open)();
+        int dialog, ok, cancel;
+    } cases[] = {
+        {[] { vn_renderOptionsDialog(VN_RENDER_BUILT_IN); }, built_in_renderer_options::DIALOG,
+         built_in_renderer_options::OK, built_in_renderer_options::CANCEL},
+        {[] { vn_dialogTracerOptions(); }, ray_tracer_options::DIALOG, ray_tracer_options::OK,
+         ray_tracer_options::CANCEL},
+        {[] { vn_blurDialog(); }, motion_blur::DIALOG, motion_blur::OK, motion_blur::CANCEL},
+        {[] { vn_fieldsDialog(); }, fields::DIALOG, fields::OK, fields::CANCEL},
+        {[] { vn_ditherDialog(); }, dither::DIALOG, dither::OK, dither::CANCEL},
+        {[] { vn_renderSwitchesDialog(); }, rendering_switches::DIALOG, rendering_switches::OK,
+         rendering_switches::CANCEL},
+        {[] { vn_tracerAntialiasDialog(); }, tracer_anti_aliasing::DIALOG, tracer_anti_aliasing::OK,
+         tracer_anti_aliasing::CANCEL},
+        {vn_dialogIncrustation, incrustation::DIALOG, incrustation::EXIT, incrustation::EXIT},
+        {vn_dialogFading, depth_fading::DIALOG, depth_fading::OK, depth_fading::CANCEL},
+        {vn_dialogFog, layered_fog::DIALOG, layered_fog::OK, layered_fog::CANCEL},
+        {vn_dialogAmbiance, ambience::DIALOG, ambience::OK, ambience::CANCEL},
+    };
+    for (const auto &[open, dialog, ok, cancel] : cases) {
+        user.dialogs = {User::eachControl(dialog, ok), {{cancel}}};
+        open();
+        open();
+        EXPECT_TRUE(user.dialogs.empty()) << dialog;
+    }
 }
 
 TEST_F(RenderSetup, EachKindHasItsOptions)
