@@ -47,7 +47,7 @@ class DialogUser
         for (int i = 0; i < defined.nitems; ++i) {
             const VN_Scroll &item = defined.items[i];
             if (vn_dataOf<VN_TextEdit>(&item))
-                all.push_back(typed(i + 1, std::to_string(2 + i % 4)));
+                all.push_back(typed(i + 1, std::to_string(4 + i % 4)));
             else if (vn_dataOf<VN_CheckData>(&item) || vn_dataOf<VN_RadioData>(&item))
                 all.push_back({i + 1});
         }

@@ -34,6 +34,7 @@
 #include "dialogs/nurbs_curve_information.h"
 #include "dialogs/open_close_surface.h"
 #include "dialogs/revolution.h"
+#include "dialogs/skinning.h"
 #include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/subdivide_surface.h"
 #include "dialogs/trim_nurbs_surface.h"
@@ -47,6 +48,7 @@
 #include "editor/geometry/revolve_command.h"
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/geometry/nurbs_command/parameter_slider.h"
+#include "editor/geometry/skinning_dialog.h"
 #include "editor/geometry/zip_command.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/draw/view_of_curves.h"
@@ -671,7 +673,7 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
     VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
-    person.dialogs = {{{CANCEL}}};
+    person.dialogs = {DialogUser::eachControl(DIALOG, CANCEL)};
     EXPECT_EQ(VN_dialogAnimBoolean(), 0);
     showUnderPointer(second);
     user.click({{LEFT}});
@@ -763,6 +765,21 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     person.dialogs = {{{OK}}};
     EXPECT_EQ(vn_dialogAlignment(), 1);
     EXPECT_NEAR(tree->gmat[3][1], -1, 1e-4f);
+}
+
+TEST_F(Interactive, EachControlOfTheirDialogsCounts)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}});
+    VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
+    person.dialogs = {DialogUser::eachControl(alignment::DIALOG, alignment::CANCEL)};
+    vn_dialogAlignment();
+    for (const int nurbs : {0, 1}) {
+        __VN_SkinningData *data = nullptr;
+        person.dialogs = {DialogUser::eachControl(skinning::DIALOG, skinning::OK), {{skinning::CANCEL}}};
+        EXPECT_EQ(vn_dialogSkinning(&data, nurbs), 1);
+        free(data);
+        EXPECT_EQ(vn_dialogSkinning(&data, nurbs), 0);
+    }
 }
 
 // A sheet of 10 x 10 in the xz plane, and curves above it that cut windows into it

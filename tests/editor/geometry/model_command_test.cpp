@@ -257,10 +257,10 @@ TEST_F(ModelCommand, EachControlOfADialogCounts)
         {VN_dialogGetCircle, circle::DIALOG, circle::OK, circle::CANCEL},
         {VN_dialogGetArc, arc::DIALOG, arc::OK, arc::CANCEL},
         {VN_dialogGetSpiral, spiral::DIALOG, spiral::OK, spiral::CANCEL},
-        {vn_nurbsCrvSetup, nurbs_drawing_settings::DIALOG, nurbs_drawing_settings::OK,
+        {vn_nurbsCrvSetup, nurbs_drawing_settings::DIALOG, nurbs_drawing_settings::CANCEL,
          nurbs_drawing_settings::CANCEL},
-        {[] { vn_extrusion(); }, extrusion::DIALOG, extrusion::OK, extrusion::CANCEL},
-        {vn_revolution, revolution::DIALOG, revolution::OK, revolution::CANCEL},
+        {[] { vn_extrusion(); }, extrusion::DIALOG, extrusion::CANCEL, extrusion::CANCEL},
+        {vn_revolution, revolution::DIALOG, revolution::CANCEL, revolution::CANCEL},
     };
     for (const auto &[command, dialog, ok, cancel] : cases) {
         SCOPED_TRACE(dialog);

@@ -253,6 +253,15 @@ TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
     vn_paintSession = nullptr;
 }
 
+TEST_F(PaintDialog, EachControlCounts)
+{
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({4, 3, 2}, {0, 0, 0}));
+    VN_modelComputeBounding(model);
+    addTexture(model, "wall", writeSample("tiles", 16, 12));
+    user.dialogs = {DialogUser::eachControl(DIALOG, DISCARD)};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+}
+
 // Cancel keeps the changes, too.
 TEST_F(PaintDialog, TheGridFollowsItsDialog)
 {
