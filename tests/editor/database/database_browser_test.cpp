@@ -332,9 +332,8 @@ TEST_F(DatabaseManager, KeepsAsManyVersionsAsTheUserWants)
 {
     const int models = VN_dbInfoGetChapterIndex(one, "MODELS") + 1;
     for (const int end : {number::CANCEL, number::APPLY}) {
-        manage(VN_DBLEVEL_CHAPTERS, {{{ROWS, models}, {VIEW}},
-                                     {DialogUser::typed(number::NUMBER, "7"), {end}},
-                                     {{CANCEL}}});
+        manage(VN_DBLEVEL_CHAPTERS,
+               {{{ROWS, models}, {VIEW}}, {DialogUser::typed(number::NUMBER, "7"), {end}}, {{CANCEL}}});
         EXPECT_EQ(end == number::APPLY, VN_dbInfoGetNbVersions(one, "MODELS", /*reread=*/1) == 7);
     }
 }
@@ -741,19 +740,18 @@ TEST_F(PictureRows, AreOrderedAsTheUserWantsThem)
     for (const char *file : {"two/PICTURES/ant.pic", "two/PICTURES/bee.pic"})
         write(file);
     const int pictures = VN_dbInfoGetChapterIndex(one, "PICTURES") + 1;
-    user.dialogs = {{{LEFT, 1},
-                     {LEFT, 1},
-                     {LEFT, pictures},
-                     {LEFT, pictures},
-                     {RIGHT, 2},
-                     {RIGHT, 2},
-                     {RIGHT, pictures},
-                     {RIGHT, pictures},
-                     {OPTIONS}},
-                    {{list_display_options::BY_NAME},
-                     {list_display_options::DESCENDING},
-                     {list_display_options::OK}},
-                    {{EXIT}}};
+    user.dialogs = {
+        {{LEFT, 1},
+         {LEFT, 1},
+         {LEFT, pictures},
+         {LEFT, pictures},
+         {RIGHT, 2},
+         {RIGHT, 2},
+         {RIGHT, pictures},
+         {RIGHT, pictures},
+         {OPTIONS}},
+        {{list_display_options::BY_NAME}, {list_display_options::DESCENDING}, {list_display_options::OK}},
+        {{EXIT}}};
     VN_dialogDbExchange(one, &VN_dbed);
     user.dialogs = {{{LEFT, 0}, {LEFT, 0}, {OPTIONS}},
                     {{list_display_options::BY_SIZE}, {list_display_options::OK}},

@@ -1,8 +1,8 @@
 // Files into which dialogs put materials, textures and other settings, for use in other scenes
 
+#include "core/database/settings.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/material.h"
-#include "core/database/settings.h"
 #include "dialogs/database_browser.h"
 #include "dialogs/material_editor.h"
 #include "dialogs/particles.h"

@@ -69,7 +69,8 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
     using enum dialogs::lattice::Item;
     for (const int branch : {0, 1}) {
         const auto working = [&] { return branch ? VN_modelTreeLattice(cube) : VN_modelNodeLattice(cube); };
-        dialogUser.dialogs = {DialogUser::eachControl(DIALOG, CANCEL), {{SPLINE_Y}, {CELLS, -1, "0", CELLS}, {CREATE, -1, "3", CELLS_Y}}};
+        dialogUser.dialogs = {DialogUser::eachControl(DIALOG, CANCEL),
+                              {{SPLINE_Y}, {CELLS, -1, "0", CELLS}, {CREATE, -1, "3", CELLS_Y}}};
         vn_dialogGetLattice(branch);
         EXPECT_EQ(working(), nullptr);
         vn_dialogGetLattice(branch);

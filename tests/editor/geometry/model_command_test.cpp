@@ -14,8 +14,8 @@
 #include "dialogs/grid.h"
 #include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_options.h"
-#include "dialogs/nurbs_parametrisation.h"
 #include "dialogs/nurbs_drawing_settings.h"
+#include "dialogs/nurbs_parametrisation.h"
 #include "dialogs/plane_intersection.h"
 #include "dialogs/randomize.h"
 #include "dialogs/revolution.h"
@@ -198,17 +198,16 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         {VN_dialogGetOctahedron, {ok}, VN_MODELTYPE_MESH, 6},
         {VN_dialogGetDodecahedron, {ok}, VN_MODELTYPE_MESH, 20},
         {VN_dialogGetCone, {set(cylinder::RADIUS, "3", cylinder::OK)}, VN_MODELTYPE_MESH, 0},
-        {VN_dialogGetTorus,
-         {{torus::MESH}, set(torus::U_STEPS, "5", torus::OK)},
-         VN_MODELTYPE_MESH,
-         0},
+        {VN_dialogGetTorus, {{torus::MESH}, set(torus::U_STEPS, "5", torus::OK)}, VN_MODELTYPE_MESH, 0},
         {VN_dialogGetSquare, {ok}, VN_MODELTYPE_SPLINE, 4},
         {VN_dialogGetArc,
          {set(arc::START, "30", arc::TYPES + 1), set(arc::END, "120", arc::OK)},
          VN_MODELTYPE_SPLINE,
          0},
         {VN_dialogGetSpiral,
-         {{spiral::NURBS}, set(spiral::HEIGHT, "7", spiral::END_RADIUS), set(spiral::START, "90", spiral::OK)},
+         {{spiral::NURBS},
+          set(spiral::HEIGHT, "7", spiral::END_RADIUS),
+          set(spiral::START, "90", spiral::OK)},
          VN_MODELTYPE_NURBS_CURVE,
          0},
         {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},

@@ -178,7 +178,8 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
         nodeOf(model)->selected = VN_SELECTED_NODE;
     };
 
-    for (const auto &[selected, hint] : {std::pair(root, "\"Matter...\" on it"), {joint, "the chain's root"}}) {
+    for (const auto &[selected, hint] :
+         {std::pair(root, "\"Matter...\" on it"), {joint, "the chain's root"}}) {
         selectOnly(selected);
         VN_standaloneRenderer = 1; // makes texts single lines
         testing::internal::CaptureStderr();

@@ -41,9 +41,9 @@
 #include "dialogs/delete_several.h"
 #include "dialogs/duplicate_from_animation.h"
 #include "dialogs/duplication_options.h"
+#include "dialogs/named_selection.h"
 #include "dialogs/prefix.h"
 #include "dialogs/repetitive_transformation.h"
-#include "dialogs/named_selection.h"
 #include "dialogs/set_named_selection.h"
 #include "dialogs/undo_setup.h"
 #include "editor/anim/plot_commands.h"
@@ -757,9 +757,10 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
     {
         using namespace dialogs;
         PresentUser user;
-        user.dialogs = {{{named_selection::OK, -1, "all arms", named_selection::NAME}, {named_selection::CANCEL}},
-                        {{named_selection::OK, -1, "feet", named_selection::NAME}},
-                        {{named_selection::OK, -1, "legs", named_selection::NAME}}};
+        user.dialogs = {
+            {{named_selection::OK, -1, "all arms", named_selection::NAME}, {named_selection::CANCEL}},
+            {{named_selection::OK, -1, "feet", named_selection::NAME}},
+            {{named_selection::OK, -1, "legs", named_selection::NAME}}};
         for (const char *name : {"legs", "feet", "legs"}) { // the first one is taken
             inOneCommand([this] { VN_dialogNamedSelections(list->first); });
             EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
@@ -889,8 +890,11 @@ TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
     mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
     select({vn_modelOf(list->first)});
     PresentUser user;
-    user.dialogs = {{User::typed(COUNT, "2"), User::typed(SCALING, "3"), User::typed(ROTATION_Z, "90"),
-                     User::typed(TRANSLATION, "10"), {OK}}};
+    user.dialogs = {{User::typed(COUNT, "2"),
+                     User::typed(SCALING, "3"),
+                     User::typed(ROTATION_Z, "90"),
+                     User::typed(TRANSLATION, "10"),
+                     {OK}}};
     const TemporaryValue polygons(VN_glbManip.target, VN_MANIP_POL);
     vn_duplicateRepeatedly(/*instance=*/0);
     std::string points;
@@ -899,7 +903,7 @@ TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
         points += std::to_string(std::lround(point.x)) + " " + std::to_string(std::lround(point.y)) + " " +
                   std::to_string(std::lround(point.z)) + ", ";
     }
-    EXPECT_EQ(points, "11 -1 -3, 11 -1 3, 9 -1 -3, 9 -1 3, "     // three times as long in Z
+    EXPECT_EQ(points, "11 -1 -3, 11 -1 3, 9 -1 -3, 9 -1 3, "   // three times as long in Z
                       "11 11 -9, 11 11 9, 11 9 -9, 11 9 9, "); // and then nine times
 }
 

@@ -10,8 +10,8 @@
 #include "core/construction/live_trim.h"
 #include "core/construction/model_mesh.h"
 #include "core/construction/surface_zip.h"
-#include "core/database/reldata.h"
 #include "core/database/playctrl.h"
+#include "core/database/reldata.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
@@ -183,7 +183,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         const char *what;
         std::function<void(__VN_Model *)> deform;
         int turned; // allowed freezes and centre moves if the model is moved, turned and scaled
-        int moved; // and if it is only moved
+        int moved;  // and if it is only moved
         int centre;
     } cases[] = {
         {"lattice", [&](__VN_Model *m) { bendInLattice(m, false); }, SCALING | TRANSLATION, ALL,

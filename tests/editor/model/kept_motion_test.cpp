@@ -46,8 +46,8 @@
 #include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
-#include "tests/editor/view/pointer.h"
 #include "tests/construction/curve_scene.h"
+#include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 

@@ -104,7 +104,7 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
     vn_pictureEffectDialog();
     EXPECT_EQ("cba", rows("below/made"));
     user.dialogs = {{{MIRROR}, {APPLY}, {APPLY}, {EXIT}}}; // the picture shown in the dialog is still chosen
-    user.answers = {0, 1};                                // "Cancel", then "Ok"
+    user.answers = {0, 1};                                 // "Cancel", then "Ok"
     vn_pictureEffectDialog();
     EXPECT_EQ("abc", rows("below/made"));
 }

@@ -145,7 +145,8 @@ TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
     testing::internal::CaptureStderr();
     static double waited; // seconds
     waited = 0;
-    const irix::Clock former = irix::setClock({[] { return waited; }, [](double seconds) { waited += seconds; }});
+    const irix::Clock former =
+        irix::setClock({[] { return waited; }, [](double seconds) { waited += seconds; }});
     VN_sequenceRender();
     irix::setClock(former);
     EXPECT_EQ(0, waited);

@@ -35,7 +35,6 @@
 #include "dialogs/tracer_contours.h"
 #include "dialogs/tracer_motion_blur.h"
 #include "editor/render/atmosphere_dialogs.h"
-#include "editor/render/setup/parts.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/canvas.h"
