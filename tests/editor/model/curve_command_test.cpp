@@ -7,6 +7,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
@@ -217,6 +218,44 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     EXPECT_FALSE(joined->closed);
     ASSERT_TRUE(marked->vrtUserKl) << "the curves stay as they were";
     EXPECT_EQ(marked->vrtUserKl->indexes[0], 0);
+    user.end();
+}
+
+// The accepted text lists the keys in the clusters of each joined curve.
+TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
+{
+    using enum dialogs::merge_splines::Item;
+    DialogUser user;
+    user.begin();
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // the dialog moves the pointer away
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL})
+        for (const int method : {BY_SEGMENT, BY_APPENDING, BY_MOVING, BY_BLENDING}) {
+            __VN_GrafNode *curves[2];
+            for (int i = 0; i < 2; ++i) {
+                const float x = i ? 50 : 0;
+                VN_Spline *spline =
+                    addSpline(type, {{x, 0, 0}, {x + 10, 5, 0}, {x + 20, 0, 0}, {x + 30, 5, 0}});
+                spline->keys[1 + i].flags |= VN_POINT_TAGGED;
+                curves[i] = node;
+                kluster *cluster =
+                    VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)), /*enlist=*/1);
+                ASSERT_EQ(1, vn_klusterSetFromTagged(vn_modelOf(node), cluster));
+            }
+            VN_clearSelection();
+            VN_selectGrafnode(list, curves[0], VN_SELECT_NODE);
+            user.dialogs = {{{method}, {OK}}};
+            clickOn({curves[1]});
+            VN_Event *event = nullptr;
+            vn_dialogSplineMerge(&event);
+            const __VN_Model *joined = vn_modelOf(list->lastSelected);
+            std::string text = std::to_string(shapeOf(list->lastSelected)->nbKey) + " keys";
+            for (const kluster *each = joined->klusters; each; each = each->next) {
+                text += ", cluster";
+                for (int i = 0; i < each->nbPoints; ++i)
+                    text += " " + std::to_string(each->indexes[i]);
+            }
+            addToAccepted(text + "\n");
+        }
     user.end();
 }
 
