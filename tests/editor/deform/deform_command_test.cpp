@@ -152,6 +152,18 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     EXPECT_EQ(cube->nodeSplFit, nullptr);
 }
 
+TEST_F(DeformCommand, AGroupIsBentWithItsBranch)
+{
+    __VN_Model *group = newModel("group");
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    vn_modelJoinInPlace(nodeOf(group), nodeOf(cube));
+    select(group);
+    VN_Event *event = nullptr;
+    vn_splineFittingCreate(&event, /*branch=*/0); // tells what to choose
+    vn_patchFittingCreate(&event, /*branch=*/0);
+    EXPECT_TRUE(!group->nodeSplFit && !group->nodePtchFit);
+}
+
 // Most models have a surface, but only two kinds can carry others.
 TEST_F(DeformCommand, AClickOnAMeshIsNoSurface)
 {

@@ -967,6 +967,19 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     EXPECT_EQ(pick({{0, 0, 0}, {1, 1, 0}}, gl::MIDDLEMOUSE), nullptr);
 }
 
+// Also before anything is bound to it
+TEST_F(ActorCommand, ASkeletonWithoutASkinGoesBackToRest)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
+    VN_envelopSkelSet(root, /*colour=*/0, VN_WITHOUT_SIBLINGS);
+    __VN_Model *joint = root->son->son;
+    const VN_Vector rest = joint->vrot, turn = {0, 0, 1};
+    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    selectOnly(root);
+    vn_envelopReset();
+    EXPECT_TRUE(isAt(joint->vrot, rest.x, rest.y, rest.z));
+}
+
 TEST_F(BoundSkin, ASkeletonGoesBackToRest)
 {
     __VN_Model *joint = root->son->son;

@@ -86,6 +86,20 @@ TEST_F(PictureDialogs, WriteChangedCopies)
 }
 
 // The list is changed to another directory, which has a picture with the same name.
+TEST_F(PictureDialogs, TellThatAFolderIsGone)
+{
+    using enum dialogs::picture_effect::Item;
+    std::filesystem::create_directory(path("old"));
+    user.inViews = [this] { // a colleague deletes it while the dialog is open
+        std::filesystem::remove(path("old"));
+        return std::string();
+    };
+    const int old = 2; // its row
+    user.dialogs = {{{FILES, old}, {FILES, old}, {EXIT}}};
+    vn_pictureEffectDialog();
+    EXPECT_EQ("Access refused", user.seen.back()[MESSAGE]);
+}
+
 TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
 {
     using enum dialogs::picture_effect::Item;
