@@ -275,7 +275,13 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
         gl::play({gl::polls(1), c.from, gl::polls(3), gl::press(gl::LEFTMOUSE), c.to,
                   gl::release(gl::LEFTMOUSE), gl::polls(1), gl::press(c.accepting),
                   gl::release(c.accepting)});
-        EXPECT_EQ(c.result, VN_doSubregion(c.width, 400)) << c.what;
+        int result = 0;
+        std::string labels;
+        for (const std::string &call : gl::record([&] { result = VN_doSubregion(c.width, 400); }))
+            if (call.starts_with("cmov2i") || call.starts_with("charstr"))
+                labels += " " + call;
+        addToAccepted(std::string(c.what) + ":" + labels + "\n");
+        EXPECT_EQ(c.result, result) << c.what;
         EXPECT_FLOAT_EQ(c.left, control.lftsfo) << c.what;
         EXPECT_FLOAT_EQ(c.right, control.rgtsfo) << c.what;
         EXPECT_FLOAT_EQ(c.low, control.botsfo) << c.what;
