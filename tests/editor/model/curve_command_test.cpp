@@ -221,7 +221,7 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     user.end();
 }
 
-// The accepted text lists the keys in the clusters of each joined curve.
+// The accepted text lists the points in the clusters of each joined curve, and where their animation puts the first.
 TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
 {
     using enum dialogs::merge_splines::Item;
@@ -240,6 +240,10 @@ TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
                 kluster *cluster =
                     VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)), /*enlist=*/1);
                 ASSERT_EQ(1, vn_klusterSetFromTagged(vn_modelOf(node), cluster));
+                cluster->anim = VN_clusterDataAllocate();
+                cluster->anim->keys = VN_clusterKeyAllocate(1, VN_MODELTYPE_SPLINE);
+                cluster->anim->nbKeys = 1;
+                cluster->anim->keys->entries[0] = x;
             }
             VN_clearSelection();
             VN_selectGrafnode(list, curves[0], VN_SELECT_NODE);
@@ -253,6 +257,8 @@ TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
                 text += ", cluster";
                 for (int i = 0; i < each->nbPoints; ++i)
                     text += " " + std::to_string(each->indexes[i]);
+                if (const VN_ClusterKey *key = vn_firstClusterKey(each))
+                    text += " with a key at " + std::to_string(int(key->entries[0]));
             }
             addToAccepted(text + "\n");
         }
