@@ -15,6 +15,7 @@
 #include "dialogs/texture_paint.h"
 #include "editor/paint.h"
 #include "editor/paint/dialog.h"
+#include "editor/paint/picture_view.h"
 #include "editor/palette/picture_files.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/message_field.h"
@@ -291,4 +292,13 @@ TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)
     vn_paintCheckSupra();
     EXPECT_EQ(VN_PAINT_BLUR, session.tool);
     vn_paintSession = nullptr;
+}
+
+TEST_F(PaintDialog, AHeldKeyShowsTheWholePicture)
+{
+    addTexture(model, "wall", bricks);
+    user.inViews = [] { return std::to_string(vn_paintView.zoom) + " times as large"; };
+    const DialogUser::Action smaller = {.item = PICTURE, .button = gl::RIGHTMOUSE, .held = gl::ZKEY};
+    user.dialogs = {{smaller, smaller, {.item = PICTURE, .held = gl::AKEY}, {DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
 }
