@@ -59,8 +59,12 @@ Looks looksOf(const VN_Scroll &item)
     int nbIcons = 0;
     if (const __VN_Textnode *icons = VN_dbGetIconList(item.attachment, &nbIcons))
         looks[0] = "with icons " + rowsOf(icons, nbIcons);
-    if (vn_dataOf<VN_PopupData>(&item))
+    if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
         looks[0] = quotedText(vn_dialogPopupLabel(&item));
+        for (int i = 0; popup->menu && i < popup->menu->count; ++i)
+            if (const VN_MenuEntry &entry = popup->menu->entries[i]; entry.ghost && entry.label)
+                looks[0] += " -" + quotedText(entry.label);
+    }
     if (const auto *sliders = vn_dataOf<VN_StructColSliders>(&item)) {
         std::ostringstream colour;
         const auto &[red, green, blue, alpha] = sliders->colour;

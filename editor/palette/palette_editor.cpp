@@ -419,6 +419,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
 {
     showState();
     VN_dialogDraw(dialog);
+    dialog->active = -1; // so that held keys aren't typed into a text field
     for (;;) {
         waits();
         const VN_Event click = *VN_dialogHandleEvent(dialog); // copied, as the commands read further events

@@ -36,10 +36,26 @@ class DialogUser
         int byX = 0, byY = 0; // moves the pointer before the button is released
         int above = 0;        // clicks this far above the middle of the item
         bool isAdded = false; // Shift is held, so other rows stay selected
+        int held = 0;         // this key is held while the pointer is on the item, and during the click
     };
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
     static Action added(int item, int row) { return {.item = item, .row = row, .isAdded = true}; }
+    // Clicks each check box and radio button of a dialog, and types something into each field. `last` ends the dialog
+    static std::deque<Action> eachControl(int dialog, int last)
+    {
+        std::deque<Action> all;
+        const __VN_Dialog &defined = *VN_dialogGet(dialog);
+        for (int i = 0; i < defined.nitems; ++i) {
+            const VN_Scroll &item = defined.items[i];
+            if (vn_dataOf<VN_TextEdit>(&item))
+                all.push_back(typed(i + 1, std::to_string(4 + i % 4)));
+            else if (vn_dataOf<VN_CheckData>(&item) || vn_dataOf<VN_RadioData>(&item))
+                all.push_back({i + 1});
+        }
+        all.push_back({last});
+        return all;
+    }
     std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
     std::deque<int> answers;                // buttons pressed in questions, from 0
     bool stays = false;                     // reads messages, too, after the last action
@@ -180,12 +196,17 @@ class DialogUser
         const VN_Scroll &item = dialog.items[action.item - 1];
         if (action.isAdded)
             steps.push_back(gl::press(gl::LEFTSHIFTKEY));
+        if (action.held)
+            steps.insert(steps.end(), {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2),
+                                       gl::press(action.held), gl::polls(9)});
         if (const auto *list = vn_dataOf<VN_TextView>(&item))
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
             click(steps, (item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2 + action.above, action.button);
         if (action.isAdded)
             steps.push_back(gl::release(gl::LEFTSHIFTKEY));
+        if (action.held)
+            steps.push_back(gl::release(action.held));
         if (action.byX || action.byY)
             steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
                                                       (item.y1 + item.y2) / 2 + action.byY));
@@ -208,6 +229,8 @@ class DialogUser
             text += (text.empty() ? "" : ", ") + itemName(dialog, action.item);
         if (action.row >= 0)
             text += (action.isAdded ? " also row " : " row ") + std::to_string(action.row);
+        if (action.held)
+            text += " with a held key";
         if (action.byX || action.byY)
             text += " dragged by " + std::to_string(action.byX) + " " + std::to_string(action.byY);
         return text;

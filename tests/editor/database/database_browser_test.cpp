@@ -26,7 +26,9 @@
 #include "dialogs/database_set_up.h"
 #include "dialogs/file_information.h"
 #include "dialogs/lights_or_models_list.h"
+#include "dialogs/list_display_options.h"
 #include "dialogs/name_prompt.h"
+#include "dialogs/number.h"
 #include "dialogs/render_setup.h"
 #include "dialogs/save.h"
 #include "dialogs/scrolling_message_box.h"
@@ -325,6 +327,16 @@ struct DatabaseManager : DatabaseBrowser {
         return names;
     }
 };
+
+TEST_F(DatabaseManager, KeepsAsManyVersionsAsTheUserWants)
+{
+    const int models = VN_dbInfoGetChapterIndex(one, "MODELS") + 1;
+    for (const int end : {number::CANCEL, number::APPLY}) {
+        manage(VN_DBLEVEL_CHAPTERS,
+               {{{ROWS, models}, {VIEW}}, {DialogUser::typed(number::NUMBER, "7"), {end}}, {{CANCEL}}});
+        EXPECT_EQ(end == number::APPLY, VN_dbInfoGetNbVersions(one, "MODELS", /*reread=*/1) == 7);
+    }
+}
 
 TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
 {
@@ -719,6 +731,32 @@ TEST_F(PictureRows, AreExchangedWhole)
         EXPECT_EQ(expected, changed(before)) << what;
         EXPECT_TRUE(user.answers.empty()) << what;
     }
+}
+
+// The same order counts for both sides. That of other files is chosen separately.
+TEST_F(PictureRows, AreOrderedAsTheUserWantsThem)
+{
+    using enum dialogs::database_exchange::Item;
+    for (const char *file : {"two/PICTURES/ant.pic", "two/PICTURES/bee.pic"})
+        write(file);
+    const int pictures = VN_dbInfoGetChapterIndex(one, "PICTURES") + 1;
+    user.dialogs = {
+        {{LEFT, 1},
+         {LEFT, 1},
+         {LEFT, pictures},
+         {LEFT, pictures},
+         {RIGHT, 2},
+         {RIGHT, 2},
+         {RIGHT, pictures},
+         {RIGHT, pictures},
+         {OPTIONS}},
+        {{list_display_options::BY_NAME}, {list_display_options::DESCENDING}, {list_display_options::OK}},
+        {{EXIT}}};
+    VN_dialogDbExchange(one, &VN_dbed);
+    user.dialogs = {{{LEFT, 0}, {LEFT, 0}, {OPTIONS}},
+                    {{list_display_options::BY_SIZE}, {list_display_options::OK}},
+                    {{EXIT}}};
+    VN_dialogDbExchange(one, &VN_dbed);
 }
 
 TEST_F(PictureRows, ComeWholeOutOfADirectory)

@@ -1,5 +1,6 @@
 // Files into which dialogs put materials, textures and other settings, for use in other scenes
 
+#include "core/database/settings.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/material.h"
 #include "dialogs/database_browser.h"
@@ -8,6 +9,7 @@
 #include "dialogs/save.h"
 #include "dialogs/solid_texture_3d.h"
 #include "dialogs/texture_file_2d.h"
+#include "editor/database/setupfile.h"
 #include "editor/kinematics/particle.h"
 #include "editor/matter/editors.h"
 #include "tests/editor/paint/paint_user.h"
@@ -77,4 +79,15 @@ TEST_F(DialogFiles, GiveEachDialogBackWhatItHasSaved)
         user.dialogs = {{load}, choose, {cancel}};
         edit();
     }
+}
+
+TEST_F(DialogFiles, OfSetupsBringTheSettingsBack)
+{
+    const float saved = VN_glbIncrem[0][0];
+    user.dialogs = {{User::typed(database_browser::NAME, "mine"), {database_browser::OK}},
+                    {{database_browser::ROWS, 1}, {database_browser::OK}}};
+    ASSERT_EQ(1, VN_setupFileSave());
+    VN_glbIncrem[0][0] = 7;
+    EXPECT_EQ(1, VN_setupFileLoad());
+    EXPECT_FLOAT_EQ(saved, VN_glbIncrem[0][0]);
 }

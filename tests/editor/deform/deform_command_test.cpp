@@ -69,7 +69,8 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
     using enum dialogs::lattice::Item;
     for (const int branch : {0, 1}) {
         const auto working = [&] { return branch ? VN_modelTreeLattice(cube) : VN_modelNodeLattice(cube); };
-        dialogUser.dialogs = {{{CANCEL}}, {{SPLINE_Y}, {CELLS, -1, "0", CELLS}, {CREATE, -1, "3", CELLS_Y}}};
+        dialogUser.dialogs = {DialogUser::eachControl(DIALOG, CANCEL),
+                              {{SPLINE_Y}, {CELLS, -1, "0", CELLS}, {CREATE, -1, "3", CELLS_Y}}};
         vn_dialogGetLattice(branch);
         EXPECT_EQ(working(), nullptr);
         vn_dialogGetLattice(branch);
@@ -150,6 +151,18 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     expectNear(rest, pointsOf(cube));
     vn_removeSplineFitting(/*branch=*/0);
     EXPECT_EQ(cube->nodeSplFit, nullptr);
+}
+
+TEST_F(DeformCommand, AGroupIsBentWithItsBranch)
+{
+    __VN_Model *group = newModel("group");
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    vn_modelJoinInPlace(nodeOf(group), nodeOf(cube));
+    select(group);
+    VN_Event *event = nullptr;
+    vn_splineFittingCreate(&event, /*branch=*/0); // tells what to choose
+    vn_patchFittingCreate(&event, /*branch=*/0);
+    EXPECT_TRUE(!group->nodeSplFit && !group->nodePtchFit);
 }
 
 // Most models have a surface, but only two kinds can carry others.
@@ -258,7 +271,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     using enum dialogs::wave::Item;
     addCurve({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}});
     select(models.back());
-    dialogUser.dialogs = {{{CANCEL}}, {{OK}}};
+    dialogUser.dialogs = {DialogUser::eachControl(DIALOG, CANCEL), {{OK}}};
     VN_waveCreateItem();
     EXPECT_EQ(vn_waveStatus.waves, nullptr);
     VN_waveCreateItem();
@@ -305,6 +318,9 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     };
     const int before = nbModels();
     VN_RelQSData *settings;
+    dialogUser.dialogs = {DialogUser::eachControl(DIALOG, CANCEL)};
+    VN_dialogQuickStretchSetup();
+    EXPECT_EQ(nbModels(), before);
     dialogUser.dialogs = {{{STRETCHING},
                            {OPTIONS, 1, "0.8", LIMIT_FLEXING},
                            {PAGE, 2},

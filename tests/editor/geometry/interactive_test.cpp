@@ -34,6 +34,7 @@
 #include "dialogs/nurbs_curve_information.h"
 #include "dialogs/open_close_surface.h"
 #include "dialogs/revolution.h"
+#include "dialogs/skinning.h"
 #include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/subdivide_surface.h"
 #include "dialogs/trim_nurbs_surface.h"
@@ -44,7 +45,9 @@
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
+#include "editor/geometry/nurbs_command/parameter_slider.h"
 #include "editor/geometry/revolve_command.h"
+#include "editor/geometry/skinning_dialog.h"
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/geometry/zip_command.h"
 #include "tests/construction/curve_scene.h"
@@ -52,6 +55,7 @@
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/geometry/scripted_user.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/editor/view/screen_layout.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
@@ -231,6 +235,20 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
     vn_patchZip(nullptr);
     expectRows(1, 5);
     EXPECT_EQ(person.seen.back()[ROWS_AFTER], "3");
+}
+
+TEST_F(Interactive, DialogsOfNurbsLetTheViewsFollow)
+{
+    const FourViews views;
+    for (__VN_Grafport &each : std::span(VN_template.views, 4))
+        each.grafList = VN_procData->grafIndex;
+    vn_refreshAll();
+    vn_refreshNow();
+    const std::vector<std::string> calls = gl::record([] {
+        vn_refreshUnderDialog();
+        vn_refreshNow(); // draws only what was asked for
+    });
+    EXPECT_EQ(std::ranges::count(calls, "clear()"), 4) << "one for each view";
 }
 
 // The row through the clicked point is marked while the dialog asks for its direction.
@@ -655,7 +673,7 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
     VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
-    person.dialogs = {{{CANCEL}}};
+    person.dialogs = {DialogUser::eachControl(DIALOG, CANCEL)};
     EXPECT_EQ(VN_dialogAnimBoolean(), 0);
     showUnderPointer(second);
     user.click({{LEFT}});
@@ -747,6 +765,21 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     person.dialogs = {{{OK}}};
     EXPECT_EQ(vn_dialogAlignment(), 1);
     EXPECT_NEAR(tree->gmat[3][1], -1, 1e-4f);
+}
+
+TEST_F(Interactive, EachControlOfTheirDialogsCounts)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}});
+    VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
+    person.dialogs = {DialogUser::eachControl(alignment::DIALOG, alignment::CANCEL)};
+    vn_dialogAlignment();
+    for (const int nurbs : {0, 1}) {
+        __VN_SkinningData *data = nullptr;
+        person.dialogs = {DialogUser::eachControl(skinning::DIALOG, skinning::OK), {{skinning::CANCEL}}};
+        EXPECT_EQ(vn_dialogSkinning(&data, nurbs), 1);
+        free(data);
+        EXPECT_EQ(vn_dialogSkinning(&data, nurbs), 0);
+    }
 }
 
 // A sheet of 10 x 10 in the xz plane, and curves above it that cut windows into it

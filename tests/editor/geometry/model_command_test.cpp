@@ -1,4 +1,6 @@
 #include "dialogs/animated_boolean_settings.h"
+#include "dialogs/arc.h"
+#include "dialogs/assign_2d_texture.h"
 #include "dialogs/circle.h"
 #include "dialogs/cleanup.h"
 #include "dialogs/convert_curve.h"
@@ -12,16 +14,19 @@
 #include "dialogs/grid.h"
 #include "dialogs/merge_nurbs.h"
 #include "dialogs/merge_options.h"
+#include "dialogs/nurbs_drawing_settings.h"
 #include "dialogs/nurbs_parametrisation.h"
 #include "dialogs/plane_intersection.h"
 #include "dialogs/randomize.h"
 #include "dialogs/revolution.h"
 #include "dialogs/rounding.h"
 #include "dialogs/sphere.h"
+#include "dialogs/spiral.h"
 #include "dialogs/subdivide.h"
 #include "dialogs/subdivide_nurbs_curve.h"
 #include "dialogs/symmetry_plane.h"
 #include "dialogs/text_3d.h"
+#include "dialogs/texture_file_2d.h"
 #include "dialogs/torus.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/model_command.h"
@@ -31,7 +36,9 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <iomanip>
 #include <set>
+#include <sstream>
 #include <tuple>
 #include <utility>
 
@@ -59,6 +66,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"
@@ -186,7 +194,40 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
           set(grid::V_COUNT, "3", grid::OK)},
          VN_MODELTYPE_PATCH,
          3 * 4},
+        {VN_dialogGetTetrahedron, {ok}, VN_MODELTYPE_MESH, 4},
+        {VN_dialogGetOctahedron, {ok}, VN_MODELTYPE_MESH, 6},
+        {VN_dialogGetDodecahedron, {ok}, VN_MODELTYPE_MESH, 20},
+        {VN_dialogGetCone, {set(cylinder::RADIUS, "3", cylinder::OK)}, VN_MODELTYPE_MESH, 0},
+        {VN_dialogGetTorus, {{torus::MESH}, set(torus::U_STEPS, "5", torus::OK)}, VN_MODELTYPE_MESH, 0},
+        {VN_dialogGetSquare, {ok}, VN_MODELTYPE_SPLINE, 4},
+        {VN_dialogGetArc,
+         {set(arc::START, "30", arc::TYPES + 1), set(arc::END, "120", arc::OK)},
+         VN_MODELTYPE_SPLINE,
+         0},
+        {VN_dialogGetSpiral,
+         {{spiral::NURBS},
+          set(spiral::HEIGHT, "7", spiral::END_RADIUS),
+          set(spiral::START, "90", spiral::OK)},
+         VN_MODELTYPE_NURBS_CURVE,
+         0},
         {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},
+    };
+    // The first points, and the sum of all
+    const auto text = [](const Points &points) {
+        VN_Vector sum = {};
+        std::ostringstream out;
+        out << std::fixed << std::setprecision(2) << points.size() << " points:";
+        const auto add = [&](const VN_Vector &point) {
+            for (const float value : {point.x, point.y, point.z})
+                out << " " << (std::fabs(value) < 0.005f ? 0 : value);
+        };
+        for (size_t i = 0; i < points.size(); ++i) {
+            sum += float(i + 1) * points[i];
+            if (i < 3)
+                add(points[i]), out << ",";
+        }
+        add(sum);
+        return out.str() + "\n";
     };
     for (const Case &test : cases) {
         SCOPED_TRACE(&test - cases);
@@ -196,6 +237,40 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         if (test.points) {
             EXPECT_EQ(pointsOf(model).size(), test.points);
         }
+        if (model->definition)
+            addToAccepted(text(pointsOf(model)));
+    }
+}
+
+// The accepted text says what follows in each dialog, and what is kept for the next time.
+TEST_F(ModelCommand, EachControlOfADialogCounts)
+{
+    const struct {
+        void (*command)();
+        int dialog, ok, cancel;
+    } cases[] = {
+        {VN_dialogGetSphere, sphere::DIALOG, sphere::OK, sphere::CANCEL},
+        {VN_dialogGetRectGrid, grid::DIALOG, grid::OK, grid::CANCEL},
+        {VN_dialogGetTorus, torus::DIALOG, torus::OK, torus::CANCEL},
+        {VN_dialogGetCylinder, cylinder::DIALOG, cylinder::OK, cylinder::CANCEL},
+        {VN_dialogGetCircle, circle::DIALOG, circle::OK, circle::CANCEL},
+        {VN_dialogGetArc, arc::DIALOG, arc::OK, arc::CANCEL},
+        {VN_dialogGetSpiral, spiral::DIALOG, spiral::OK, spiral::CANCEL},
+        {vn_nurbsCrvSetup, nurbs_drawing_settings::DIALOG, nurbs_drawing_settings::CANCEL,
+         nurbs_drawing_settings::CANCEL},
+        {[] { vn_extrusion(); }, extrusion::DIALOG, extrusion::CANCEL, extrusion::CANCEL},
+        {vn_revolution, revolution::DIALOG, revolution::CANCEL, revolution::CANCEL},
+    };
+    for (const auto &[command, dialog, ok, cancel] : cases) {
+        SCOPED_TRACE(dialog);
+        add("face", VN_MODELTYPE_FACE, faceOf(square));
+        VN_selectGrafnode(list, VN_findGlData(list, models.back(), VN_GRAF_MODEL), VN_SELECT_NODE);
+        person.dialogs = {User::eachControl(dialog, ok)};
+        modelMadeBy(command);
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, VN_findGlData(list, models[0], VN_GRAF_MODEL), VN_SELECT_NODE);
+        modelMadeBy(command, {{cancel}});
+        EXPECT_TRUE(person.dialogs.empty());
     }
 }
 
@@ -992,6 +1067,32 @@ TEST_F(ModelCommand, ACurveIsClippedByTheChosenPlane)
     const __VN_Model *clipped = modelMadeBy(vn_clipSelection);
     ASSERT_TRUE(clipped);
     expectNear(pointsOf(clipped), {{10, 0, 0}, {12, 1, 0}, {14, 2, 0}, {14, 8, 0}});
+}
+
+// The corners of the selected cells lie at the ends of the picture.
+TEST_F(ModelCommand, APictureIsLaidOnRowsOfPolygons)
+{
+    using enum dialogs::assign_2d_texture::Item;
+    __VN_Model *sheet = add("sheet", VN_MODELTYPE_MESH, VN_meshGrid(3, 2, 1, 1));
+    VN_Mesh *mesh = meshOf(sheet);
+    for (const int polygon : {2, 3, 4, 5})
+        mesh->polygons[polygon].flags |= VN_POLYGON_SELECTED;
+    VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{NEW_TEXTURE}, {FLIP_U}, {OK}},
+                      {{texture_file_2d::OK, -1, "tiles", texture_file_2d::PICTURE}}};
+    TARN_t2dAutoAssign();
+    ASSERT_EQ(sheet->nbMtrl, 2) << "the other cells keep theirs";
+    ASSERT_TRUE(sheet->mtrl[1]->texture2D);
+    EXPECT_EQ(sheet->mtrl[1]->texture2D->method, VN_T2D_UV);
+    std::string corners;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        corners += std::to_string(mesh->polygons[i].material) + ":";
+        for (int k = 0; k < 4; ++k)
+            corners += " " + std::to_string(std::lround(100 * mesh->polygons[i].nodes[k].u)) + "," +
+                       std::to_string(std::lround(100 * mesh->polygons[i].nodes[k].v));
+        corners += "\n";
+    }
+    addToAccepted(corners);
 }
 
 TEST_F(ModelCommand, WrongNormalsAreComputedAnew)

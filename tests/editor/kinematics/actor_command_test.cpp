@@ -811,8 +811,13 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
     using enum dialogs::envelope_assignment::Item;
     __VN_Model *first = root->son, *second = first->son;
     ASSERT_EQ(weightOf(second), 100);
+    const VN_Vector turn = {0, 0, 1};
+    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_envelopHierUpdate(root);
+    const VN_Vector before = pointOf(bar, end);
     VN_Event event = clickOn(first);
     vn_envelopReassignMan(&event);
+    EXPECT_GT(length(pointOf(bar, end) - before), 10) << "it doesn't follow the second one any more";
     EXPECT_EQ(weightOf(first), 100);
     EXPECT_EQ(weightOf(second), 0);
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
@@ -983,6 +988,19 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     EXPECT_EQ(joint->envInfo->crvA.points, table);
     user.end();
     EXPECT_EQ(pick({{0, 0, 0}, {1, 1, 0}}, gl::MIDDLEMOUSE), nullptr);
+}
+
+// Also before anything is bound to it
+TEST_F(ActorCommand, ASkeletonWithoutASkinGoesBackToRest)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
+    VN_envelopSkelSet(root, /*colour=*/0, VN_WITHOUT_SIBLINGS);
+    __VN_Model *joint = root->son->son;
+    const VN_Vector rest = joint->vrot, turn = {0, 0, 1};
+    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    selectOnly(root);
+    vn_envelopReset();
+    EXPECT_TRUE(isAt(joint->vrot, rest.x, rest.y, rest.z));
 }
 
 TEST_F(BoundSkin, ASkeletonGoesBackToRest)

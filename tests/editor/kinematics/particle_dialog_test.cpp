@@ -56,6 +56,11 @@ TEST_F(ParticleDialog, GivesWhatTheUserAccepts)
     EXPECT_EQ(1, setup.SourceVert);
     EXPECT_EQ(uses + 1, setup.UseCount);
 
+    user.dialogs = {DialogUser::eachControl(DIALOG, STOP), {{CANCEL}}};
+    user.dialogs[0].insert(user.dialogs[0].end(), {DialogUser::typed(STOP, "90"), {OK}});
+    EXPECT_EQ(1, vn_dialogParticle(&setup));
+    EXPECT_EQ(-1, vn_dialogParticle(&setup)); // shows what was accepted
+
     // No models are picked, so there is nothing new to save in the scene.
     user.dialogs = {{DialogUser::typed(NUMBER, "7"), {OK}}};
     VN_particleAnimation();

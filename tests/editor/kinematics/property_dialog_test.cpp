@@ -83,6 +83,16 @@ TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
+TEST_F(PropertyDialogs, EachControlCounts)
+{
+    namespace chain = dialogs::chain_settings;
+    namespace matter = dialogs::matter;
+    EXPECT_EQ(1, run(MATTER, {User::eachControl(MATTER, matter::OK_FOR_ALL)}));
+    EXPECT_EQ(1, run(MATTER, {{{matter::CANCEL_ALL}}}, {EDIT}));
+    EXPECT_EQ(1, run(CHAINS, {User::eachControl(CHAINS, chain::OK_FOR_ALL)}, {EDIT}));
+    EXPECT_EQ(1, run(CHAINS, {{{chain::OK_FOR_ALL}}}, {EDIT}));
+}
+
 TEST_F(PropertyDialogs, OnlyWhatWasChangedGoesToAllThatDiffer)
 {
     for (__VN_Model *box : boxes)
@@ -168,7 +178,8 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
         nodeOf(model)->selected = VN_SELECTED_NODE;
     };
 
-    for (const auto &[selected, hint] : {std::pair(root, "\"Matter...\" on it"), {joint, "the chain's root"}}) {
+    for (const auto &[selected, hint] :
+         {std::pair(root, "\"Matter...\" on it"), {joint, "the chain's root"}}) {
         selectOnly(selected);
         VN_standaloneRenderer = 1; // makes texts single lines
         testing::internal::CaptureStderr();

@@ -52,6 +52,13 @@ class CameraDialogTest : public AnimatedScene
     }
 };
 
+TEST_F(CameraDialogTest, EachControlCounts)
+{
+    user.dialogs = {User::eachControl(DIALOG, OK), {{CANCEL}}};
+    VN_setCamera(camera);
+    VN_setCamera(camera); // shows what was accepted
+}
+
 TEST_F(CameraDialogTest, WhatNobodyTypedStaysExact)
 {
     camera->position = {1.23456f, 2, 3};

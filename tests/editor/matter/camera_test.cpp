@@ -169,11 +169,17 @@ TEST(Camera, ResetOfAPerspectiveViewKeepsItsPictureFormat)
     camera.viewType = VN_VIEW_PERSPECTIVE;
     camera.pictureFormat = 8;
     camera.aspect = 1.777778f;
+    camera.customAspect = 1.5f;
+    camera.customWidth = 3;
+    camera.customHeight = 2;
 
     VN_camReset(&camera, &defaults);
     EXPECT_TRUE(near({0, 0, 70}, camera.position));
     EXPECT_EQ(0, camera.rotation.z);
     EXPECT_EQ(8, camera.pictureFormat);
+    EXPECT_FLOAT_EQ(1.5f, camera.customAspect);
+    EXPECT_EQ(3, camera.customWidth);
+    EXPECT_EQ(2, camera.customHeight);
     EXPECT_FLOAT_EQ(camera.projPlaneHeight * 1.777778f, camera.projPlaneWidth);
 
     camera.viewType = VN_VIEW_SCHEMATIC; // such views keep what they show

@@ -46,6 +46,7 @@ class LightDialogTest : public AnimatedScene
 
 TEST_F(LightDialogTest, MakesLightsOfEachKind)
 {
+    EXPECT_EQ(create(User::eachControl(DIALOG, CANCEL)), nullptr);
     EXPECT_EQ(create({{SPOT}, {CANCEL}}), nullptr);
     EXPECT_EQ(list->first, nullptr);
 

@@ -6,10 +6,13 @@
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/material_editor.h"
+#include "dialogs/preview_settings.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/matter/editors/colour_triangle.h"
+#include "editor/matter/preview_settings.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/matter/material_scene.h"
 
@@ -88,6 +91,31 @@ TEST_F(MaterialEditorTest, ChangesWhatTheUserChangedOnceAccepted)
     EXPECT_EQ(gold->ambient.red, 0.123456789f) << "what nobody typed stays exact";
     EXPECT_EQ(gold->blurWidth, 4) << "greyed while there is no blur";
     EXPECT_EQ(gold->texture2D, texture);
+}
+
+// There is no button to cancel.
+TEST_F(MaterialEditorTest, PreviewsAreMadeAsTheirSettingsSay)
+{
+    using enum dialogs::preview_settings::Item;
+    const TemporaryValue former(VN_defaultControl);
+    VN_defaultControl.resautoy = 1;
+    VN_defaultControl.prv.dotxt = 1;
+    VN_defaultControl.prv.doshadow = 0;
+    user.dialogs = {{User::typed(WIDTH, "320"),
+                     {OWN_HEIGHT},
+                     User::typed(HEIGHT, "200"),
+                     {SHADOWS},
+                     User::typed(RIGHT, "160\r"),
+                     User::typed(RAY_DEPTH, "3"),
+                     {EXIT}}};
+    vn_mtrPreviewSetupDialog();
+    const VN_RenControl &control = VN_defaultControl;
+    EXPECT_EQ(320, control.prv.xres);
+    EXPECT_EQ(200, control.prv.yres);
+    EXPECT_EQ(1, control.prv.doshadow);
+    EXPECT_EQ(3, control.rtdepth);
+    EXPECT_NEAR(0.5f, control.rgtsfo, 0.01f);
+    EXPECT_FALSE(vn_isOpen(VN_dialogGet(dialogs::preview_settings::DIALOG)));
 }
 
 // Without highlights, the fields show the diffuse colour in place of the chosen specular one.

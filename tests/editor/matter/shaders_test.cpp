@@ -31,6 +31,7 @@
 #include "core/system/textlist.h"
 #include "editor/fcurve_editor.h"
 #include "editor/matter/udf.h"
+#include "editor/model/duplicate.h"
 #include "tests/database/current_scene.h"
 #include "tests/matter/sample_shader.h"
 #include "tests/one_command.h"
@@ -77,6 +78,25 @@ class Shaders : public CurrentScene
 };
 
 } // namespace
+
+TEST_F(Shaders, AreCopiedWithTheirMaterial)
+{
+    __VN_Material *silk = VN_materialAllocate();
+    __VN_GrafNode *node = VN_graflistAddData(list, silk, VN_GRAF_MATERIAL, VN_ADD_SELECTED);
+    silk->materialShader = shader("sheen");
+    VN_edAddUDF(silk, chapter(VN_CHAP_MATERIALS), silk->materialShader);
+    vn_duplicateSelection();
+    __VN_Material *copy = vn_materialOf(list->first == node ? node->next : list->first);
+    ASSERT_TRUE(copy && copy != silk);
+    EXPECT_STREQ(VN_udfGetName(silk->materialShader), "sheen1");
+    ASSERT_TRUE(copy->materialShader);
+    EXPECT_STREQ(VN_udfGetName(copy->materialShader), "sheen2");
+    VN_graflistClear(list);
+    for (__VN_Material *material : {silk, copy}) {
+        VN_deleteMaterialShaders(material);
+        free(material);
+    }
+}
 
 TEST_F(Shaders, ListsEndWithALineToAddOne)
 {

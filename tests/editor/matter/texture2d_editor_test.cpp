@@ -6,6 +6,8 @@
 #include "core/matter/own_picture.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture_effects.h"
+#include "core/matter/udf.h"
 #include "core/model/history.h"
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
@@ -14,6 +16,8 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "core/system/text.h"
+#include "dialogs/material_editor.h"
+#include "dialogs/solid_texture_3d.h"
 #include "dialogs/texture_file_2d.h"
 #include "dialogs/texture_information.h"
 #include "editor/info_dialog.h"
@@ -128,11 +132,12 @@ TEST_F(Texture2DEditorTest, ATextureThatIsEditedWithoutItsModelKeepsItsScale)
     __VN_LclMap *texture = addTexture("a");
     texture->method = VN_T2D_UV;
     texture->uScale = 2.5f;
-    user.dialogs = {{User::typed(V_SCALE, "3"), {OK}}};
+    user.dialogs = {{User::typed(V_SCALE, "3"), User::typed(TRANSPARENCY, "0.5"), {OK}}};
     VN_smallt2dEditor(VN_findGlData(list, texture, VN_GRAF_TEXTURE2D));
     EXPECT_EQ(VN_T2D_UV, texture->method);
     EXPECT_EQ(2.5f, texture->uScale);
     EXPECT_EQ(3, texture->vScale);
+    EXPECT_EQ(1, texture->effectOn[VN_EFFECT_TRANSPARENCY]) << "renderers look there first";
 }
 
 TEST_F(Texture2DEditorTest, ATextureIsCalledAsItsElement)
@@ -142,6 +147,45 @@ TEST_F(Texture2DEditorTest, ATextureIsCalledAsItsElement)
     user.dialogs = {{User::typed(NAME, "red bricks"), {OK}}};
     VN_txt2dDialog(0, nullptr, nullptr, nullptr);
     EXPECT_EQ(chain(), "red_bricks 1.00 ");
+}
+
+// The accepted text also says what each editor shows when it opens again.
+TEST_F(Texture2DEditorTest, EachControlCounts)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    const struct {
+        void (*open)();
+        int dialog, ok, cancel;
+    } cases[] = {
+        {[] { vn_materialDialog(); }, dialogs::material_editor::DIALOG, dialogs::material_editor::OK,
+         dialogs::material_editor::CANCEL},
+        {[] { VN_txt2dDialog(/*scope=*/0); }, DIALOG, OK, CANCEL},
+        {[] { VN_txt3dDialog(/*scope=*/0, nullptr, nullptr); }, dialogs::solid_texture_3d::DIALOG,
+         dialogs::solid_texture_3d::OK, dialogs::solid_texture_3d::CANCEL},
+    };
+    for (const auto &[open, dialog, ok, cancel] : cases) {
+        user.dialogs = {User::eachControl(dialog, ok), {{cancel}}};
+        open();
+        open();
+        EXPECT_TRUE(user.dialogs.empty()) << dialog;
+    }
+}
+
+// Not its model, but the texture itself is selected. The dialog names its shader.
+TEST_F(Texture2DEditorTest, ASelectedTextureIsEdited)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    addTexture("a");
+    __VN_LclMap *chosen = addTexture("b");
+    chosen->shader = VN_udfAllocate();
+    VN_udfSetName(chosen->shader, "ripples");
+    chosen->shader->chapterId = chapter(VN_CHAP_TEXTURE2D_SHADERS);
+    VN_edAddUDF(chosen, chapter(VN_CHAP_TEXTURES2D), chosen->shader);
+    VN_graflistUnselectAll(list);
+    VN_findGlData(list, chosen, VN_GRAF_TEXTURE2D)->selected = VN_SELECTED_NODE;
+    user.dialogs = {{User::typed(U_SCALE, "0.5"), {OK}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    EXPECT_EQ(chain(), "a1 1.00 b1 0.50 ");
 }
 
 TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)

@@ -32,6 +32,7 @@ TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
     const std::deque<User::Action> edits = {User::typed(ROTATION_X, "90"),
                                             {WOOD},
                                             User::typed(ALPHA, "0.5"),
+                                            {PREVIEW},
                                             {COLOUR_MODEL},
                                             {COLOUR_MODEL},
                                             {COLOUR_MODEL}};

@@ -7,6 +7,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
@@ -16,6 +17,7 @@
 #include "dialogs/drafting.h"
 #include "dialogs/four_sided_surface.h"
 #include "dialogs/merge_nurbs.h"
+#include "dialogs/merge_patches.h"
 #include "dialogs/merge_splines.h"
 #include "dialogs/open_close_curve.h"
 #include "dialogs/open_or_close_a_patch.h"
@@ -216,6 +218,50 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     EXPECT_FALSE(joined->closed);
     ASSERT_TRUE(marked->vrtUserKl) << "the curves stay as they were";
     EXPECT_EQ(marked->vrtUserKl->indexes[0], 0);
+    user.end();
+}
+
+// The accepted text lists the points in the clusters of each joined curve, and where their animation puts the first.
+TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
+{
+    using enum dialogs::merge_splines::Item;
+    DialogUser user;
+    user.begin();
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)}; // the dialog moves the pointer away
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL})
+        for (const int method : {BY_SEGMENT, BY_APPENDING, BY_MOVING, BY_BLENDING}) {
+            __VN_GrafNode *curves[2];
+            for (int i = 0; i < 2; ++i) {
+                const float x = i ? 50 : 0;
+                VN_Spline *spline =
+                    addSpline(type, {{x, 0, 0}, {x + 10, 5, 0}, {x + 20, 0, 0}, {x + 30, 5, 0}});
+                spline->keys[1 + i].flags |= VN_POINT_TAGGED;
+                curves[i] = node;
+                kluster *cluster =
+                    VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)), /*enlist=*/1);
+                ASSERT_EQ(1, vn_klusterSetFromTagged(vn_modelOf(node), cluster));
+                cluster->anim = VN_clusterDataAllocate();
+                cluster->anim->keys = VN_clusterKeyAllocate(1, VN_MODELTYPE_SPLINE);
+                cluster->anim->nbKeys = 1;
+                cluster->anim->keys->entries[0] = x;
+            }
+            VN_clearSelection();
+            VN_selectGrafnode(list, curves[0], VN_SELECT_NODE);
+            user.dialogs = {{{method}, {OK}}};
+            clickOn({curves[1]});
+            VN_Event *event = nullptr;
+            vn_dialogSplineMerge(&event);
+            const __VN_Model *joined = vn_modelOf(list->lastSelected);
+            std::string text = std::to_string(shapeOf(list->lastSelected)->nbKey) + " keys";
+            for (const kluster *each = joined->klusters; each; each = each->next) {
+                text += ", cluster";
+                for (int i = 0; i < each->nbPoints; ++i)
+                    text += " " + std::to_string(each->indexes[i]);
+                if (const VN_ClusterKey *key = vn_firstClusterKey(each))
+                    text += " with a key at " + std::to_string(int(key->entries[0]));
+            }
+            addToAccepted(text + "\n");
+        }
     user.end();
 }
 
@@ -520,8 +566,8 @@ TEST_F(CurveCommand, NurbsCurvesAreMergedAsTheUserChooses)
 
 TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
 {
-    const auto addSheet = [&](float x) {
-        VN_Patch *sheet = VN_patchGrid(2, 2, 20, 20, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+    const auto addSheet = [&](float x, VN_SplineType type = VN_SPLINETYPE_LINEAR) {
+        VN_Patch *sheet = VN_patchGrid(2, 2, 20, 20, type, type);
         for (int i = 0; i < sheet->uNbPoints * sheet->vNbPoints; ++i) {
             VN_Hvector &point = sheet->points[i];
             point = {point.x + x, point.z, 0, 1};
@@ -531,9 +577,10 @@ TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
         return node;
     };
     __VN_GrafNode *left = addSheet(-19.5f), *right = addSheet(20.5f); // both borders are under the pointer
-    clickOn({left, left, right});
+    __VN_GrafNode *round = addSheet(20.5f, VN_SPLINETYPE_CARDINAL);
+    clickOn({left, left, round, right}); // the second and third ones are refused
     vn_patchMerge(nullptr);
-    ASSERT_EQ(nbModels(), 3);
+    ASSERT_EQ(nbModels(), 4);
     const auto *merged = shapeOf<VN_Patch>(list->lastSelected);
     EXPECT_EQ(merged->uNbPoints * merged->vNbPoints, 3 * 6);
 
@@ -553,4 +600,19 @@ TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
     const auto &marked = *shapeOf<VN_NurbsSrf>(first);
     EXPECT_EQ(marked.pickDirection, 0) << "its border on the right was highlighted";
     EXPECT_EQ(marked.pickU, marked.uDir.end);
+
+    // Round surfaces can also overlap.
+    PresentUser user;
+    __VN_GrafNode *other = addSheet(-19.5f, VN_SPLINETYPE_CARDINAL);
+    user.dialogs = {{{dialogs::merge_patches::OVERLAP},
+                     DialogUser::typed(dialogs::merge_patches::ROWS, "1"),
+                     {dialogs::merge_patches::OK}}};
+    gl::setvaluator(gl::MOUSEX, SIZE / 2, 0, VN_xmaxscreen);
+    gl::setvaluator(gl::MOUSEY, SIZE / 2, 0, VN_ymaxscreen);
+    clickOn({other, round});
+    vn_patchMerge(nullptr);
+    EXPECT_TRUE(user.dialogs.empty());
+    ASSERT_EQ(nbModels(), 8);
+    addToAccepted(std::to_string(shapeOf<VN_Patch>(list->lastSelected)->uNbPoints) + " by " +
+                  std::to_string(shapeOf<VN_Patch>(list->lastSelected)->vNbPoints) + " points\n");
 }

@@ -41,14 +41,17 @@
 #include "dialogs/delete_several.h"
 #include "dialogs/duplicate_from_animation.h"
 #include "dialogs/duplication_options.h"
+#include "dialogs/named_selection.h"
 #include "dialogs/prefix.h"
 #include "dialogs/repetitive_transformation.h"
 #include "dialogs/set_named_selection.h"
+#include "dialogs/undo_setup.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/database/scenefile.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
+#include "editor/model/history_dialog.h"
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/motion/commands.h"
 #include "editor/spreadsheet/sheet.h"
@@ -135,6 +138,9 @@ TEST_F(EditCommands, JoinModelsAndCutThem)
     EXPECT_EQ(c->father, nullptr);
     EXPECT_FLOAT_EQ(c->trans.x, 3);
     EXPECT_EQ(VN_historyUndoRedo(VN_REDO), 1);
+
+    select({b});
+    VN_doFather(click(gl::LEFTMOUSE, c)); // tells that they are in the same hierarchy
 
     select({a}); // with its branch
     testing::internal::CaptureStderr();
@@ -748,8 +754,20 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
         free(name);
     });
     EXPECT_STREQ(VN_grafnodeGetName(list->first), "legs");
+    {
+        using namespace dialogs;
+        PresentUser user;
+        user.dialogs = {
+            {{named_selection::OK, -1, "all arms", named_selection::NAME}, {named_selection::CANCEL}},
+            {{named_selection::OK, -1, "feet", named_selection::NAME}},
+            {{named_selection::OK, -1, "legs", named_selection::NAME}}};
+        for (const char *name : {"legs", "feet", "legs"}) { // the first one is taken
+            inOneCommand([this] { VN_dialogNamedSelections(list->first); });
+            EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
+        }
+    }
     inOneCommand([this] { VN_graflistDeleteNode(list, list->first, /*deleteBranch=*/0); });
-    for (const char *name : {"legs", "select"}) {
+    for (const char *name : {"legs", "feet", "legs", "select"}) {
         EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
     }
@@ -780,6 +798,22 @@ TEST_F(EditCommands, CopiesAreRepeated)
     std::sort(positions.begin(), positions.end());
     EXPECT_EQ(positions, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
     VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, AreRememberedAsTheUserWants)
+{
+    using enum dialogs::undo_setup::Item;
+    const int levels = vn_historyLevels();
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(LEVELS, "3"), {CANCEL}},
+                    {DialogUser::typed(LEVELS, "3"), {OK}},
+                    {{ACTIVE}, {OK}},
+                    {{ACTIVE}, DialogUser::typed(LEVELS, std::to_string(levels)), {OK}}};
+    for (const auto &[isActive, wanted] : {std::pair(true, levels), {true, 3}, {false, 3}, {true, levels}}) {
+        VN_historySetup();
+        EXPECT_EQ(vn_historyIsActive(), isActive);
+        EXPECT_EQ(vn_historyLevels(), wanted);
+    }
 }
 
 TEST_F(EditCommands, FramesThatTheSceneHasAreProposed)
@@ -823,6 +857,10 @@ TEST_F(EditCommands, OptionsOfCopiesAreChosen)
     EXPECT_EQ(VN_glbDuplic.transfoAnim, 1);
     EXPECT_EQ(VN_glbDuplic.geometryCurr, 0);
     EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
+
+    user.dialogs = {DialogUser::eachControl(DIALOG, OK), {{CANCEL}}};
+    vn_dialogDuplicationOptions();
+    vn_dialogDuplicationOptions(); // shows them
     user.end();
     VN_glbDuplic = former;
 }
@@ -852,8 +890,11 @@ TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
     mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
     select({vn_modelOf(list->first)});
     PresentUser user;
-    user.dialogs = {{User::typed(COUNT, "2"), User::typed(SCALING, "3"), User::typed(ROTATION_Z, "90"),
-                     User::typed(TRANSLATION, "10"), {OK}}};
+    user.dialogs = {{User::typed(COUNT, "2"),
+                     User::typed(SCALING, "3"),
+                     User::typed(ROTATION_Z, "90"),
+                     User::typed(TRANSLATION, "10"),
+                     {OK}}};
     const TemporaryValue polygons(VN_glbManip.target, VN_MANIP_POL);
     vn_duplicateRepeatedly(/*instance=*/0);
     std::string points;
@@ -862,7 +903,7 @@ TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
         points += std::to_string(std::lround(point.x)) + " " + std::to_string(std::lround(point.y)) + " " +
                   std::to_string(std::lround(point.z)) + ", ";
     }
-    EXPECT_EQ(points, "11 -1 -3, 11 -1 3, 9 -1 -3, 9 -1 3, "     // three times as long in Z
+    EXPECT_EQ(points, "11 -1 -3, 11 -1 3, 9 -1 -3, 9 -1 3, "   // three times as long in Z
                       "11 11 -9, 11 11 9, 11 9 -9, 11 9 9, "); // and then nine times
 }
 

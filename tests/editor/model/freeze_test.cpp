@@ -10,8 +10,8 @@
 #include "core/construction/live_trim.h"
 #include "core/construction/model_mesh.h"
 #include "core/construction/surface_zip.h"
-#include "core/database/reldata.h"
 #include "core/database/playctrl.h"
+#include "core/database/reldata.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
@@ -183,7 +183,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         const char *what;
         std::function<void(__VN_Model *)> deform;
         int turned; // allowed freezes and centre moves if the model is moved, turned and scaled
-        int moved; // and if it is only moved
+        int moved;  // and if it is only moved
         int centre;
     } cases[] = {
         {"lattice", [&](__VN_Model *m) { bendInLattice(m, false); }, SCALING | TRANSLATION, ALL,
@@ -707,7 +707,7 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
             VN_graflistAddData(list, twin, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             twin->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(twin, body);
-            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {3, 1, 0},
+            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {0, 3, 0},
                             above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &position);
             VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);

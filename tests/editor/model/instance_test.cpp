@@ -14,6 +14,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "core/matter/texture3d.h"
 #include "core/model/duplicate.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
@@ -600,13 +601,20 @@ TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
     vn_textureLink(&cube->txt, &cube->gTxt, &cube->nbTxt, label);
     VN_edModelSetGTexture2D(cube, label);
     const VN_DuplicSettings former = std::exchange(VN_glbDuplic, {});
-    const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("instance", cube), /*all=*/0);
+    __VN_Model *instance = showInstance("instance", cube);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
+    VN_materialAssociate(instance, material, 1, 0, VN_T2D_UV);
+    ASSERT_TRUE(vn_texture3Dgassociate(instance, marble));
+    const __VN_GrafNode *made = VN_modelExpandInstance(instance, /*all=*/0);
     VN_glbDuplic = former;
+    EXPECT_EQ(cube->txt3D, nullptr) << "its own look stays";
     ASSERT_TRUE(made);
     const __VN_Model *copy = vn_modelOf(made);
     ASSERT_EQ(copy->nbMtrl, 1);
     EXPECT_EQ(copy->mtrl[0]->nbTexture2D, 1);
     EXPECT_EQ(copy->nbTxt, 1);
+    EXPECT_TRUE(copy->txt3D);
 }
 
 // An instance shows what its master inherits, whatever its own father is.

@@ -14,6 +14,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/deform/fitting.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -45,6 +46,7 @@
 #include "editor/motion/paths.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/construction/curve_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
@@ -531,7 +533,13 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     const int index = vn_elementOf(jelly)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, /*rule=*/1,
                                    /*position=*/0, VN_QuickStretchCreateData(nullptr));
-    for (const auto &[model, lacks] : {std::pair(vase, "construction"), {jelly, "quick stretch"}}) {
+    __VN_Model *leaf = show("leaf", nullptr, {}), *stem = show("stem", nullptr, {});
+    VN_modelAddDefinition(leaf, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    VN_modelAddDefinition(stem, VN_MODELTYPE_SPLINE,
+                          splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}, {3, 9, 0}}));
+    ASSERT_EQ(1, vn_modelFitToCurve(leaf, stem, /*branch=*/0));
+    for (const auto &[model, lacks] :
+         {std::pair(vase, "construction"), {jelly, "quick stretch"}, {leaf, "deformation"}}) {
         const std::string name = " of \"" + std::string(model->name) + "\".\n";
         for (const int instance : {0, 1}) {
             select(model);

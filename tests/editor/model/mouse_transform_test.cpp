@@ -914,6 +914,26 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
                             /*remove=*/1);
 }
 
+// The boxes follow the pointer. The view only follows them if the user wants it.
+TEST_F(MouseTransform, BoxesOfTheSchematicAreDragged)
+{
+    pointer->camera.viewType = VN_VIEW_SCHEMATIC;
+    const TemporaryValue scrolls(VN_glbSchem.autoScroll, 0);
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    vn_schematicUpdate();
+    const __VN_Elem &box = *vn_elementOf(body), &below = *vn_elementOf(arm);
+    const float x = box.schemX, y = box.schemY, apart = below.schemX - x;
+    const VN_Vector position = pointer->camera.position;
+    gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE), gl::pointer(14, 12)});
+    gl::getbutton(gl::LEFTMOUSE);
+    VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, nullptr, '\0');
+    EXPECT_NEAR(box.schemX - x, 4, 0.01f);
+    EXPECT_NEAR(box.schemY - y, 2, 0.01f);
+    EXPECT_FLOAT_EQ(below.schemX - box.schemX, apart);
+    EXPECT_TRUE(near(pointer->camera.position, position));
+    EXPECT_TRUE(near(body->trans, {0, 0, 0}));
+}
+
 // The curve moves together with the model on it, so the two must not wait for each other.
 TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
 {

@@ -326,9 +326,9 @@ TEST_F(PointEdit, RowsOfAPatchAreTaggedAndDeleted)
 
     PresentUser user;
     user.inViews = [] {
-        return VN_patchDelPoint
-                   ? "row " + std::to_string(VN_patchRow) + " of direction " + std::to_string(VN_patchDirection)
-                   : "no row";
+        return VN_patchDelPoint ? "row " + std::to_string(VN_patchRow) + " of direction " +
+                                      std::to_string(VN_patchDirection)
+                                : "no row";
     };
     user.dialogs = {{{COLUMNS}, {OK}}};
     vn_mdlDeletePoint(&event);

@@ -10,10 +10,12 @@
 #include "dialogs/browser.h"
 #include "dialogs/dithering.h"
 #include "dialogs/new_clip.h"
+#include "dialogs/paint_grid.h"
 #include "dialogs/save.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint.h"
 #include "editor/paint/dialog.h"
+#include "editor/paint/picture_view.h"
 #include "editor/palette/picture_files.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/message_field.h"
@@ -120,7 +122,7 @@ TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     const int fillTool = TOOLS + int(VN_PAINT_FLOOD_FILL);
-    user.dialogs = {{{fillTool}, {PICTURE}, {UNDO}, {OK}}};
+    user.dialogs = {{{fillTool}, {PICTURE}, {UNDO}, {CHANNELS}, {PICTURE}, {UNDO}, {OK}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
     EXPECT_EQ(bricks, wall->picName);
 }
@@ -252,6 +254,29 @@ TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
     vn_paintSession = nullptr;
 }
 
+TEST_F(PaintDialog, EachControlCounts)
+{
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({4, 3, 2}, {0, 0, 0}));
+    VN_modelComputeBounding(model);
+    addTexture(model, "wall", writeSample("tiles", 16, 12));
+    user.dialogs = {DialogUser::eachControl(DIALOG, DISCARD)};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+}
+
+// Cancel keeps the changes, too.
+TEST_F(PaintDialog, TheGridFollowsItsDialog)
+{
+    addTexture(model, "wall", writeSample("tiles", 16, 12));
+    user.dialogs = {{{GRID}},
+                    {user.typed(paint_grid::COLUMNS, "5"),
+                     user.typed(paint_grid::ROWS, "90"),
+                     {paint_grid::ORIGIN, 2},
+                     {paint_grid::CANCEL}},
+                    {{SHOW_GRID}, {DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    EXPECT_TRUE(user.dialogs.empty());
+}
+
 TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)
 {
     vn_PaintSession session;
@@ -267,4 +292,13 @@ TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)
     vn_paintCheckSupra();
     EXPECT_EQ(VN_PAINT_BLUR, session.tool);
     vn_paintSession = nullptr;
+}
+
+TEST_F(PaintDialog, AHeldKeyShowsTheWholePicture)
+{
+    addTexture(model, "wall", bricks);
+    user.inViews = [] { return std::to_string(vn_paintView.zoom) + " times as large"; };
+    const DialogUser::Action smaller = {.item = PICTURE, .button = gl::RIGHTMOUSE, .held = gl::ZKEY};
+    user.dialogs = {{smaller, smaller, {.item = PICTURE, .held = gl::AKEY}, {DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
 }

@@ -446,6 +446,11 @@ TEST_F(PaintedPair, PolygonsAreFlaggedWhereThePointerPasses)
     VN_gamesUndo(&history);
     EXPECT_EQ("s0 s0 ", flags()) << "what changed nothing is no step";
 
+    vn_paintElemDraw();
+    const gl::Image view = gl::image(vn_modelView.window);
+    const auto isOutlined = [&](int x, int y) { return (view.at(x, y) & 0xffffff) == 0xff; };
+    EXPECT_TRUE(isOutlined(32, 30) || isOutlined(31, 30)) << "the side of both";
+
     press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner of both polygons
     vn_paint3DVertexTags(gl::LEFTMOUSE);
     EXPECT_EQ("s1 s1 ", flags());

@@ -86,6 +86,9 @@ TEST_F(PaintPicture, ColoursMixWithTheirNeighbours)
     set("aaaaa|aaaaa|aaiaa|aaaaa|aaaaa");
     step([] { vn_paintBlurDab(2, 2); });
     EXPECT_EQ("aaaaa|aabaa|abeba|aabaa|aaaaa", rows());
+    set("aaaaaa|aaaaaa|aaaaia|aaaaaa");
+    step([] { vn_paintBlurDab(3, 1); });
+    EXPECT_EQ("aaaaaa|aaaaba|aaabea|aaaaba", rows());
 
     set("aaaaa|aaaaa|aaiaa|aaaaa|aaaaa");
     session.radius = 0;
@@ -168,6 +171,10 @@ TEST_F(PaintPicture, WhatLiesInsideASelectionTurns)
     EXPECT_EQ((vn_PaintArea{1, 0, 3, 4}), session.selection);
     undo();
     EXPECT_EQ("zzzzzz|zcbazz|zzzzzz|zzzzzz|zzzzzz", rows());
+    session.selection = {0, 2, 4, 4};
+    vn_paintRotateCommand(false);
+    EXPECT_EQ("zzzzzz|zccazz|zzbzzz|zzazzz|zzzzzz", rows());
+    undo();
 
     session.selection = {0, 0, 5, 4};
     vn_paintRotateCommand(true);

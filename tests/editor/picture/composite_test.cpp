@@ -8,6 +8,7 @@
 
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
+#include "tests/accepted.h"
 #include "tests/built.h"
 #include "tests/folder.h"
 #include "tests/picture/grey_picture.h"
@@ -172,7 +173,7 @@ TEST_F(Composite, ALayerWithoutAlphaCovers)
 // Light beside a layer must spread into it as far as the radius.
 TEST_F(Composite, LayersGlowAtBrightEdges)
 {
-    vn_Layer back = put("back", "azaaaa|azaaaa|azaaaa"),
+    vn_Layer back = put("back", "azaaaa|azaaaa|akaaaa"),
              layer = put("layer", "aaaaaa|aaaaaa|aaaaaa", "aazzzz|aazzzz|aazzzz");
     layer.mode = VN_LAYER_GLOW;
     layer.start = layer.end = {1, 0, 0};
@@ -185,6 +186,7 @@ TEST_F(Composite, LayersGlowAtBrightEdges)
         const std::string row = made().substr(7, 6);
         EXPECT_EQ("az", row.substr(0, 2));
         EXPECT_EQ(last, int(row.find_last_not_of('a'))) << row;
+        addToAccepted("up to " + std::to_string(radius) + " pixels: " + made() + "\n");
     }
 }
 

@@ -99,6 +99,9 @@ TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
     cropBy({{RESET}, {.item = VIEW, .byY = upper - 30, .above = upper}, {OK}});
     EXPECT_EQ(std::pair(top + 30, bottom), std::pair(int(texture.cropV[0]), int(texture.cropV[1])))
         << "its upper border alone was dragged";
+
+    // The accepted text says where the user sees something else.
+    cropBy({user.dragged(HORIZONTAL, 40, 0), user.dragged(VERTICAL, 0, -30), {RESET}, {CANCEL}});
 }
 
 // When the whole picture is shown, a pixel of the view stands for many of the picture. Only borders that were moved may

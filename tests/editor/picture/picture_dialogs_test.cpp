@@ -25,9 +25,11 @@
 #include "dialogs/picture_aspect.h"
 #include "dialogs/picture_browser.h"
 #include "dialogs/picture_effect.h"
+#include "dialogs/picture_information.h"
 #include "editor/anim/playback.h"
 #include "editor/picture/flipbook.h"
 #include "editor/picture/picture_dialogs.h"
+#include "editor/picture/screen_picture.h"
 #include "editor/ui/canvas/play_box.h"
 #include "platform/gl/screen_size.h"
 #include "tests/editor/database/scene_user.h"
@@ -84,6 +86,20 @@ TEST_F(PictureDialogs, WriteChangedCopies)
 }
 
 // The list is changed to another directory, which has a picture with the same name.
+TEST_F(PictureDialogs, TellThatAFolderIsGone)
+{
+    using enum dialogs::picture_effect::Item;
+    std::filesystem::create_directory(path("old"));
+    user.inViews = [this] { // a colleague deletes it while the dialog is open
+        std::filesystem::remove(path("old"));
+        return std::string();
+    };
+    const int old = 2; // its row
+    user.dialogs = {{{FILES, old}, {FILES, old}, {EXIT}}};
+    vn_pictureEffectDialog();
+    EXPECT_EQ("Access refused", user.seen.back()[MESSAGE]);
+}
+
 TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
 {
     using enum dialogs::picture_effect::Item;
@@ -102,7 +118,7 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
     vn_pictureEffectDialog();
     EXPECT_EQ("cba", rows("below/made"));
     user.dialogs = {{{MIRROR}, {APPLY}, {APPLY}, {EXIT}}}; // the picture shown in the dialog is still chosen
-    user.answers = {0, 1};                                // "Cancel", then "Ok"
+    user.answers = {0, 1};                                 // "Cancel", then "Ok"
     vn_pictureEffectDialog();
     EXPECT_EQ("abc", rows("below/made"));
 }
@@ -323,6 +339,16 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     user.dialogs = {{{picture_browser::PICTURE, -1, "walk.1", browser::NAME}, {picture_browser::EXIT}}};
     vn_dialogPictureBrowse();
     EXPECT_EQ("3", user.seen.back()[picture_browser::FRAME]) << "as far as the sequence goes";
+
+    ASSERT_TRUE(std::filesystem::remove(path("walk.2.pic")));
+    std::string numbers;
+    for (const std::string &call : gl::record([&] { vn_sequenceShow(path("walk.1").c_str(), 3, 0); }))
+        if (const size_t place = call.find("frame "); call.starts_with("charstr") && place != call.npos)
+            numbers += call.substr(place + 6, 1);
+    EXPECT_EQ("13", numbers) << "the second one is missing";
+
+    user.dialogs = {{{picture_information::OK}}};
+    VN_dialPictureInfo(path("walk.1").c_str());
 
     const int firstFile = 2; // its row
     std::filesystem::create_directory(path("rendered"));

@@ -64,6 +64,11 @@ TEST_F(RenderWindow, PutsThePictureInTheMiddle)
         EXPECT_EQ(1, control.dispfb) << c.what;
         EXPECT_EQ(c.x, control.fborgx) << c.what;
         EXPECT_EQ(c.y, control.fborgy) << c.what;
+        gl::RGBcolor(0, 0, 0);
+        vn_drawPictureFrame(control, 1, 2, 3);
+        if (c.x && c.y) {
+            EXPECT_EQ(0x030201u, gl::image(gl::winget()).at(c.x - 1, c.y - 1) & 0xffffff) << c.what;
+        }
         VN_closeRenderWindow(&control);
     }
 }
@@ -140,7 +145,8 @@ TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
     testing::internal::CaptureStderr();
     static double waited; // seconds
     waited = 0;
-    const irix::Clock former = irix::setClock({[] { return waited; }, [](double seconds) { waited += seconds; }});
+    const irix::Clock former =
+        irix::setClock({[] { return waited; }, [](double seconds) { waited += seconds; }});
     VN_sequenceRender();
     irix::setClock(former);
     EXPECT_EQ(0, waited);
@@ -209,6 +215,7 @@ TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
     EXPECT_EQ("0", shown(LEFT));
     EXPECT_EQ("720", shown(RIGHT));
     EXPECT_EQ("50.000000", shown(TOP_PERCENT));
+    EXPECT_FLOAT_EQ(0, control.rgtsfo);
     EXPECT_FLOAT_EQ(0.5f, control.topsfo);
 
     fill({{LEFT_PERCENT, "60"}, {RIGHT_PERCENT, "40"}, {BOTTOM_PERCENT, "0"}, {TOP_PERCENT, "120"}});
@@ -268,7 +275,13 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
         gl::play({gl::polls(1), c.from, gl::polls(3), gl::press(gl::LEFTMOUSE), c.to,
                   gl::release(gl::LEFTMOUSE), gl::polls(1), gl::press(c.accepting),
                   gl::release(c.accepting)});
-        EXPECT_EQ(c.result, VN_doSubregion(c.width, 400)) << c.what;
+        int result = 0;
+        std::string labels;
+        for (const std::string &call : gl::record([&] { result = VN_doSubregion(c.width, 400); }))
+            if (call.starts_with("cmov2i") || call.starts_with("charstr"))
+                labels += " " + call;
+        addToAccepted(std::string(c.what) + ":" + labels + "\n");
+        EXPECT_EQ(c.result, result) << c.what;
         EXPECT_FLOAT_EQ(c.left, control.lftsfo) << c.what;
         EXPECT_FLOAT_EQ(c.right, control.rgtsfo) << c.what;
         EXPECT_FLOAT_EQ(c.low, control.botsfo) << c.what;

@@ -13,18 +13,28 @@
 #include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "dialogs/ambience.h"
 #include "dialogs/anti_aliasing.h"
 #include "dialogs/built_in_renderer_options.h"
+#include "dialogs/depth_fading.h"
+#include "dialogs/dither.h"
 #include "dialogs/edit_selected_line.h"
 #include "dialogs/fields.h"
+#include "dialogs/hardware_render_setup.h"
+#include "dialogs/incrustation.h"
+#include "dialogs/layered_fog.h"
 #include "dialogs/link_string.h"
 #include "dialogs/motion_blur.h"
 #include "dialogs/ray_classification.h"
 #include "dialogs/ray_tracer_options.h"
 #include "dialogs/render_setup.h"
+#include "dialogs/rendering_switches.h"
 #include "dialogs/space_subdivision.h"
 #include "dialogs/sub_region.h"
+#include "dialogs/tracer_anti_aliasing.h"
 #include "dialogs/tracer_contours.h"
+#include "dialogs/tracer_motion_blur.h"
+#include "editor/render/atmosphere_dialogs.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/canvas.h"
@@ -80,6 +90,8 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
     EXPECT_EQ(control.yres, 361);
     EXPECT_EQ(control.dotxt + control.do2dtxt + control.doreflct + control.doshadow, 0);
 
+    run({{{KIND, VN_RENDER_HARDWARE}, {OPTIONS}}, {{dialogs::hardware_render_setup::EXIT}}, {{CANCEL}}});
+    EXPECT_TRUE(user.dialogs.empty()) << "each kind has options";
     run({{User::typed(WIDTH, "20"), {ALL_ON}, {CANCEL}}});
     EXPECT_EQ(control.xres, 640);
     EXPECT_EQ(control.doshadow, 0);
@@ -214,6 +226,67 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
     EXPECT_EQ(user.seen.back()[ANTIALIAS], "ON");
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
+}
+
+TEST_F(RenderSetup, EachButtonOpensItsDialog)
+{
+    control.output = VN_RENDER_BUILT_IN;
+    run({{{DITHER}},
+         {{dither::ACTIVE}, {dither::NOISE}, User::typed(dither::AMOUNT, "25"), {dither::OK}},
+         {{CUSTOM}, {SWITCHES}},
+         {{rendering_switches::SHADOWS}, {rendering_switches::TEXTURES_3D}, {rendering_switches::OK}},
+         {{INCRUSTATION}},
+         {{incrustation::ACTIVE}, {incrustation::TOP_RIGHT}, {incrustation::BLACK}, {incrustation::EXIT}},
+         {{OK}}});
+    EXPECT_TRUE(user.dialogs.empty());
+    control.output = VN_RENDER_TRACER;
+    run({{{ANTIALIAS}},
+         {User::typed(tracer_anti_aliasing::MAX_SAMPLES, "3"),
+          User::typed(tracer_anti_aliasing::GREEN, "0.2"),
+          {tracer_anti_aliasing::GAUSS},
+          {tracer_anti_aliasing::OK}},
+         {{BLUR}},
+         {{tracer_motion_blur::ACTIVE},
+          User::typed(tracer_motion_blur::SHUTTER_SPEED, "0.5"),
+          {tracer_motion_blur::OK}},
+         {{OK}}});
+    EXPECT_TRUE(user.dialogs.empty());
+    run({{{ANTIALIAS}},
+         {{tracer_anti_aliasing::CANCEL}},
+         {{BLUR}},
+         {{tracer_motion_blur::CANCEL}},
+         {{CANCEL}}}); // shows what was accepted
+}
+
+// The accepted text also says what each dialog shows when it opens again.
+TEST_F(RenderSetup, EachControlCounts)
+{
+    const struct {
+        void (*open)();
+        int dialog, ok, cancel;
+    } cases[] = {
+        {[] { vn_renderOptionsDialog(VN_RENDER_BUILT_IN); }, built_in_renderer_options::DIALOG,
+         built_in_renderer_options::OK, built_in_renderer_options::CANCEL},
+        {[] { vn_dialogTracerOptions(); }, ray_tracer_options::DIALOG, ray_tracer_options::OK,
+         ray_tracer_options::CANCEL},
+        {[] { vn_blurDialog(); }, motion_blur::DIALOG, motion_blur::OK, motion_blur::CANCEL},
+        {[] { vn_fieldsDialog(); }, fields::DIALOG, fields::OK, fields::CANCEL},
+        {[] { vn_ditherDialog(); }, dither::DIALOG, dither::OK, dither::CANCEL},
+        {[] { vn_renderSwitchesDialog(); }, rendering_switches::DIALOG, rendering_switches::OK,
+         rendering_switches::CANCEL},
+        {[] { vn_tracerAntialiasDialog(); }, tracer_anti_aliasing::DIALOG, tracer_anti_aliasing::OK,
+         tracer_anti_aliasing::CANCEL},
+        {vn_dialogIncrustation, incrustation::DIALOG, incrustation::EXIT, incrustation::EXIT},
+        {vn_dialogFading, depth_fading::DIALOG, depth_fading::OK, depth_fading::CANCEL},
+        {vn_dialogFog, layered_fog::DIALOG, layered_fog::OK, layered_fog::CANCEL},
+        {vn_dialogAmbiance, ambience::DIALOG, ambience::OK, ambience::CANCEL},
+    };
+    for (const auto &[open, dialog, ok, cancel] : cases) {
+        user.dialogs = {User::eachControl(dialog, ok), {{cancel}}};
+        open();
+        open();
+        EXPECT_TRUE(user.dialogs.empty()) << dialog;
+    }
 }
 
 TEST_F(RenderSetup, EachKindHasItsOptions)

@@ -76,9 +76,10 @@ class ShaderBall : public RenderedScene
         unsetenv("DISPLAY");
         gl::resetAll();
         setenv("VN_MI_PREVIEW", built("flatPreview.so").c_str(), 1);
-        std::ofstream(path("gloss.mat")) << sampleDescription({"depth"})
-                                         << "_FILETYPE\nDEFAULT ON\n_END\n_SHADER_PREVIEWER\nSPHERE MATERIAL DIFFUSE 0 1 0\n"
-                                            "WINDOW SIZE 64 64\n_END\n";
+        std::ofstream(path("gloss.mat"))
+            << sampleDescription({"depth"})
+            << "_FILETYPE\nDEFAULT ON\n_END\n_SHADER_PREVIEWER\nSPHERE MATERIAL DIFFUSE 0 1 0\n"
+               "WINDOW SIZE 64 64\n_END\n";
         VN_cusShaderDbRoot = stringCopy(folder.c_str());
         instance = VN_udfAllocate();
         ASSERT_EQ(1, VN_udfInitialize(instance, "gloss", path("gloss.mat").c_str(),
@@ -151,6 +152,7 @@ TEST_F(ShaderBall, ClosesWithTheDialogOfItsShader)
     EXPECT_GT(shown, 0);
     EXPECT_TRUE(user.dialogs.empty());
     EXPECT_EQ(0, VN_shdbUIActive());
+    transcriptScreen(); // its window is gone
 }
 
 TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
@@ -166,8 +168,9 @@ TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
     vn_writePreview(&dictionary, instance, scene, 5, 2);
     const std::string change = written.take();
 
-    for (const char *part : {"declare \"sample\" (", "output pipeline 5\n", "material \"_mtl_1\" \"default_material\"",
-                             "sphere -12.000000 3.200000 \"ball\"\nplane -20.000000 \"_mtl_1\"\n"}) {
+    for (const char *part :
+         {"declare \"sample\" (", "output pipeline 5\n", "material \"_mtl_1\" \"default_material\"",
+          "sphere -12.000000 3.200000 \"ball\"\nplane -20.000000 \"_mtl_1\"\n"}) {
         EXPECT_NE(std::string::npos, text.find(part)) << part;
         EXPECT_EQ(std::string::npos, change.find(part)) << part;
     }
