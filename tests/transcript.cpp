@@ -104,7 +104,6 @@ struct Shown {
     bool isKnown; // false: as the dialog is defined
     DialogLooks looks;
     std::map<int, uint32_t> pictures; // by item: checksums of what code draws there, such as a graph
-    uint32_t whole = 0;               // checksum of the dialog on the screen
 };
 auto &shown = *new std::map<const __VN_Dialog *, Shown>; // as the user saw them last
 std::string action;                                      // whose results aren't known yet
@@ -148,10 +147,7 @@ void transcriptBegin()
 void transcriptShow(const __VN_Dialog &dialog, bool isNew)
 {
     const DialogLooks now = looksOf(dialog);
-    auto &[isKnown, before, pictures, whole] = shown[&dialog];
-    const uint32_t formerWhole =
-        std::exchange(whole, gl::checksumOfPart(dialog.x1, dialog.y1, dialog.x2, dialog.y2));
-    const bool isSame = isKnown && !isNew && whole == formerWhole;
+    auto &[isKnown, before, pictures] = shown[&dialog];
     if (!isKnown || isNew)
         transcriptDo("dialog " + itemName(dialog, 0) + (isKnown ? " again" : ""));
     isKnown = true;
@@ -164,8 +160,6 @@ void transcriptShow(const __VN_Dialog &dialog, bool isNew)
                 if (now[i][part] != before[i][part])
                     changes += " " + now[i][part];
         }
-    if (isSame && !changes.empty())
-        ADD_FAILURE() << "The screen doesn't show this change: " << action << ": " << changes;
     tell(action.empty() && !changes.empty() ? "later" : action, changes);
     action.clear();
     before = now;

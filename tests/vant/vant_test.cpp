@@ -185,6 +185,12 @@ TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
         for (const int shift : {0, 8, 16})
             brightest = std::max(brightest, int(pixel >> shift & 255));
     EXPECT_GT(brightest, 200);
+
+    const std::vector<uint32_t> plain = image(view.glWindow).pixels;
+    VN_displaySetHardAliasing(&view, 1);
+    vn_refreshAll();
+    work({});
+    EXPECT_NE(plain, image(view.glWindow).pixels) << "smooth lines";
     ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_WIRE));
 }
 
@@ -451,6 +457,22 @@ TEST_F(Vant, QuitsAfterAQuestionOnlyWhenWorkWouldBeLost)
     EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE)}));
     play({}); // releases the button
     qreset();
+}
+
+TEST_F(Vant, LightsTheButtonForTheWayOfSelecting)
+{
+    static constexpr VN_ModuleCommand commands[] = {
+        {"delete all", [](VN_Event **) { vn_currentGrafList()->multiSelect ^= 1; }}};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_ModuleKind(VN_active), commands, {}, &mode, nullptr};
+    for (int i = 0; i < 2; ++i) {
+        vn_pushQE(VN_EVENT_MENU, 40, 1, 0, 0, nullptr);
+        VN_Event *event = nullptr;
+        play({});
+        vn_clientRun(client, &event);
+        constexpr int multiple = 20;
+        EXPECT_EQ(vn_currentGrafList()->multiSelect != 0, vn_groupFind(multiple)->state != 0);
+    }
 }
 
 // The menu opens again after each choice, until a click ends it.

@@ -12,6 +12,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/deform/cluster.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
@@ -551,6 +552,22 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+TEST_F(DopeSheet, SwitchesTheShapesOfAModelOff)
+{
+    __VN_Model *glove = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, "glove");
+    VN_graflistAddData(list, glove, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    for (const int frame : {1, 10}) {
+        const TemporaryValue current(VN_frameCurrent, frame);
+        VN_shapeAddKey(glove, 0, 0);
+    }
+    selectOnly(nodeOf(glove));
+    update();
+    for (const vn_DopeState state : {vn_DopeState::OFF, vn_DopeState::ON}) {
+        vn_dopeSwitch(vn_dopeRows.at(0));
+        EXPECT_EQ(state, vn_dopeState(vn_dopeRows.at(0)));
+    }
 }
 
 TEST_F(DopeSheet, WhatIsOffUpToAnEndOfTheFilmStaysOffWhenItGetsLonger)

@@ -218,6 +218,40 @@ TEST_F(Spreadsheet, TheDialogMarksWhatTheClauseSays)
         EXPECT_NE(user.seen[0][list].find(marked), std::string::npos) << user.seen[0][list];
 }
 
+TEST_F(Spreadsheet, ColumnsAreChosenForEachQuery)
+{
+    enum {
+        OK = 1,
+        ATTRIBUTES = 3,
+        COLUMNS = 5,
+        ADD,
+        REMOVE,
+        UP = 9,
+        QUERIES = 11,
+        DESCENDING = 15,
+        WIDTH = 15
+    };
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.subs = {query(vn_sprdAllElements, VN_REL_MODEL_MATERIAL)};
+    PresentUser user;
+    for (const int sort : {0, 1}) {
+        int edited = 0;
+        user.dialogs = {{{QUERIES, 1},
+                         {ATTRIBUTES, 1},
+                         {ADD},
+                         {ATTRIBUTES, 2},
+                         {ADD},
+                         sort ? DialogUser::Action{DESCENDING} : DialogUser::typed(WIDTH, "9"),
+                         {UP},
+                         {OK}}};
+        VN_sprdSprdSetupDialogue(&setup, &edited, sort);
+        EXPECT_EQ(1, edited);
+    }
+    EXPECT_EQ(2u, setup.root.subs[0].fields.size());
+    EXPECT_EQ(2u, setup.root.subs[0].sortKeys.size());
+}
+
 TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
 {
     std::unique_ptr<VN_SprdSetup> setup(vn_sprdNewSetup());
