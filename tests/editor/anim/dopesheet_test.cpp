@@ -24,6 +24,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/temporary_value.h"
+#include "dialogs/symmetry.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/kinematics/constraint.h"
@@ -32,6 +33,7 @@
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
+#include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 
@@ -552,6 +554,31 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+// The mark stands above the row of the mirrored model, at the end of each half cycle.
+TEST_F(DopeSheet, OpensTheSettingsOfAHalfCycleAtItsMark)
+{
+    __VN_Model *left = moving("left", {0, 20}), *right = moving("right", {0, 20});
+    {
+        const TemporaryValue settings(vn_symmetryDefaults);
+        vn_symmetryDefaults.hcLen = 12;
+        vn_symmetryDefaults.fStrt = 5;
+        vn_symmetryDefaults.fDurn = 3;
+        vn_symmetrySetPair(left, right);
+    }
+    selectOnly(nodeOf(left));
+    update();
+    const std::vector<vn_DopeMark> marks = vn_dopeHalfCycles(vn_dopeRows.at(0));
+    ASSERT_LT(1u, marks.size());
+    const vn_DopeArea area(&view);
+    const int x = area.pixelOfFrame(marks[1].frame),
+              y = area.pixelOfHeight(float(vn_dopeRows[0].top) + marks[1].height / 2);
+    PresentUser user;
+    user.dialogs = {{{dialogs::symmetry::CANCEL}}};
+    VN_Event click = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, x, y, &view, 0, 0};
+    VN_dopeSheetHandle(&click);
+    EXPECT_TRUE(user.dialogs.empty());
 }
 
 TEST_F(DopeSheet, SwitchesTheShapesOfAModelOff)
