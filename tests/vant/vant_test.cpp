@@ -331,7 +331,8 @@ TEST_F(Vant, TellsWhatItUndoes)
         std::vector<Step> steps;
         const char *name;
     } cases[] = {{{VN_EVENT_MENU, 20, 14}, {}, "Get, Primitive, Null"},
-                 {{}, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"}};
+                 {{}, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"},
+                 {{}, {press(BACKSPACEKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(BACKSPACEKEY)}, "deletion of vase"}};
     for (const auto &[chosen, steps, name] : cases) {
         selectModel();
         if (chosen.type != VN_EVENT_NONE)
