@@ -60,6 +60,7 @@
 #include "editor/ui/status.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/display_modes.h"
+#include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
@@ -875,6 +876,40 @@ TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
     VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
     ASSERT_TRUE(VN_elemdictWriteSetup(written.c_str()));
     EXPECT_TRUE(textOf(other) != textOf(written));
+}
+
+TEST_F(Vant, EditsCurvesTheSameWayInEachModule)
+{
+    __VN_Grafport &view = VN_template.views[1];
+    VN_setCurrentCam(&view, VN_SLOT_FCURVES);
+    vn_windowZoomToggle(&view); // it has room for all gadgets then
+    for (const int module :
+         {VN_MODULE_MODEL, VN_MODULE_MOTION, VN_MODULE_ACTOR, VN_MODULE_MATTER, VN_MODULE_TOOLS}) {
+        vn_setActiveCanvas(module);
+        work({});
+        std::string offered;
+        for (const VN_ViewPart part : {VN_PART_CPTAG, VN_PART_SLOPE, VN_PART_INTERP, VN_PART_SETKEY,
+                                       VN_PART_EDITKEY, VN_PART_EDITTAG, VN_PART_EDITFCV}) {
+            VN_Event click = {};
+            click.code = LEFTMOUSE;
+            VN_viewSelect(nullptr, &click, view.frame.xmin + vn_gadgetExtent(part).x + 4, view.frame.ymax - 8);
+            offered += std::string(VN_currentLeftmouse) + "|" + VN_currentMiddlemouse + "|" +
+                       VN_currentRightmouse + "\n";
+        }
+        EXPECT_EQ("Copy Tagged Keys|Cut Tagged Keys|Paste Tagged Keys\n"
+                  "Unify Key Slope|Break Key Slope|Release Key Slope\n"
+                  "Spline|Linear|Constant\n"
+                  "Set Key|Set Slope 0|End Mode\n"
+                  "Move Key|Insert Key|Remove Key\n"
+                  "Translate Tag Key Points|ScaleX Tag Key Points|ScaleY Tag Key Points\n"
+                  "Translate Fcurve|ScaleX Fcurve|ScaleY Fcurve\n",
+                  offered)
+            << module;
+    }
+    work({press(ESCKEY), release(ESCKEY)});
+    VN_unZoomWindow(&view);
+    VN_setCurrentCam(&view, 1);
+    vn_setActiveCanvas(VN_MODULE_MODEL);
 }
 
 } // namespace
