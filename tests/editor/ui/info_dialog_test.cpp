@@ -43,6 +43,7 @@
 #include "dialogs/shapes.h"
 #include "dialogs/spline_information.h"
 #include "dialogs/texture_coordinates.h"
+#include "dialogs/texture_information.h"
 #include "draw/overlay.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/sample_models.h"
@@ -477,6 +478,12 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     DIALOGMeshUVTxtCoord(1);
     EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
     EXPECT_EQ(texture->method, VN_T2D_UV);
+
+    add(VN_CHAP_TEXTURES2D, "cloth", texture);
+    user.dialogs = {{{texture_information::TEXTURES, 0},
+                     {texture_information::USERS, 0},
+                     {texture_information::EXIT}}};
+    VN_textureInfoDialogBox();
 }
 
 } // namespace

@@ -314,6 +314,24 @@ TEST_F(ViewSettings, OfTheSceneViewerAreChosenInIt)
     VN_procData->camera = nullptr;
 }
 
+TEST_F(ViewSettings, BelongToItsDisplay)
+{
+    __VN_Grafport &perspective = view(3);
+    for (const auto &[display, exit] : {std::pair<VN_DisplayType, int>(VN_DISPLAY_SHADE, hardware_render_setup::EXIT),
+                                        {VN_DISPLAY_DEPTH, depth_cue::CANCEL},
+                                        {VN_DISPLAY_GHOST, ghost_frames::CANCEL}}) {
+        ASSERT_EQ(1, VN_dispModeToggle(&perspective, display));
+        user.dialogs = {{{exit}}};
+        VN_Event click = {};
+        click.code = gl::LEFTMOUSE;
+        VN_displayModeSetup(&perspective, &click);
+        EXPECT_TRUE(user.dialogs.empty());
+        click.code = gl::MIDDLEMOUSE;
+        EXPECT_EQ(1, VN_displayModeHandle(&perspective, &click));
+        EXPECT_EQ(VN_DISPLAY_WIRE, perspective.displayType) << "the one before";
+    }
+}
+
 // In each kind of view, each one is clicked. Dialogs are cancelled.
 TEST_F(ViewSettings, AreReachedByTheGadgetsOfTheViews)
 {
