@@ -9,6 +9,7 @@
 #include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "editor/anim/animation_owner.h"
+#include "editor/motion/commands.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/one_command.h"
@@ -77,8 +78,8 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
                                  }).find("Item already has some animation."));
 }
 
-// The file's box stands in the middle of a schematic.
-TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
+// The box that is clicked stands in the middle of a schematic.
+TEST_F(AnimationOwner, TheSelectedHierarchyTakesAPickedFileAndTheCurvesOfAPickedModel)
 {
     const PresentUser user;
     const TemporaryValue noPauses(VN_pauseFactor, 0.0f);
@@ -89,13 +90,15 @@ TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
     animate(car->son, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {1, 360}});
     vn_schematicShowKinds(dict, VN_SCHEM_SHOW_ANIMATION);
     vn_schematicUpdate();
-    const __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
 
     VN_Camera camera = {};
     camera.viewType = VN_VIEW_SCHEMATIC;
     camera.schematicFlags = VN_SCHEM_SHOW_ANIMATION;
-    camera.interest = {file->schemX + 1, file->schemY + 0.2f, 0};
-    camera.position = camera.interest + VN_Vector{0, 0, 100};
+    const auto lookAt = [&](const __VN_Elem *box) {
+        camera.interest = {box->schemX + 1, box->schemY + 0.2f, 0};
+        camera.position = camera.interest + VN_Vector{0, 0, 100};
+    };
+    lookAt(elem(VN_CHAP_ANIMATION, 0));
     camera.nearPlane = 1;
     camera.farPlane = 1000;
     camera.fov = 20;
@@ -122,4 +125,15 @@ TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
         EXPECT_EQ(carTurns, turnOf(car->son) != nullptr);
         EXPECT_EQ(truckTurns, turnOf(truck->son) != nullptr);
     }
+
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 5}});
+    vn_schematicUpdate();
+    lookAt(vn_elementOf(car));
+    selectOnly(nodeOf(truck));
+    constexpr int copyModelCurves = 743, all = 0;
+    inOneCommand([&] { vn_copyCurves(&click, copyModelCurves, all); });
+    const fcurve *copy =
+        VN_edFindFcv(vn_elementOf(truck), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(5, copy->keys[1].value);
 }
