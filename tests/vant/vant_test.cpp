@@ -333,7 +333,9 @@ TEST_F(Vant, TellsWhatItUndoes)
         const char *name;
     } cases[] = {{{VN_EVENT_MENU, 20, 14}, {}, "Get, Primitive, Null"},
                  {{}, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"},
-                 {{}, {press(BACKSPACEKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(BACKSPACEKEY)}, "deletion of vase"}};
+                 {{},
+                  {press(BACKSPACEKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(BACKSPACEKEY)},
+                  "deletion of vase"}};
     for (const auto &[chosen, steps, name] : cases) {
         selectModel();
         if (chosen.type != VN_EVENT_NONE)
@@ -892,7 +894,8 @@ TEST_F(Vant, EditsCurvesTheSameWayInEachModule)
                                        VN_PART_EDITKEY, VN_PART_EDITTAG, VN_PART_EDITFCV}) {
             VN_Event click = {};
             click.code = LEFTMOUSE;
-            VN_viewSelect(nullptr, &click, view.frame.xmin + vn_gadgetExtent(part).x + 4, view.frame.ymax - 8);
+            VN_viewSelect(nullptr, &click, view.frame.xmin + vn_gadgetExtent(part).x + 4,
+                          view.frame.ymax - 8);
             offered += std::string(VN_currentLeftmouse) + "|" + VN_currentMiddlemouse + "|" +
                        VN_currentRightmouse + "\n";
         }

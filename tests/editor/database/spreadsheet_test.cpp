@@ -274,8 +274,9 @@ TEST_F(Spreadsheet, ClausesAreEditedInTheDialog)
     VN_sprdQueryDialogue(&edited);
 
     using namespace dialogs;
-    user.dialogs = {{{spreadsheet_options::SCENE_NO}, {spreadsheet_options::ALL_CELLS}, {spreadsheet_options::OK}},
-                    {{spreadsheet_options::CANCEL}}};
+    user.dialogs = {
+        {{spreadsheet_options::SCENE_NO}, {spreadsheet_options::ALL_CELLS}, {spreadsheet_options::OK}},
+        {{spreadsheet_options::CANCEL}}};
     for (int i = 0; i < 2; ++i)
         VN_sprdSetupDialogue(edited);
     EXPECT_EQ(VN_SPRD_ALL_CELLS, edited->updateMode);

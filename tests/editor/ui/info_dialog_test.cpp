@@ -280,7 +280,8 @@ TEST_F(InfoDialog, GivesOutlinesFinerSteps)
 
     __VN_Model *square = newModel("square");
     VN_modelAddDefinition(square, VN_MODELTYPE_SPLINE, VN_splineSquare(2));
-    user.dialogs = {{{spline_information::PHANTOM}, {spline_information::OK, -1, "5", spline_information::STEPS}}};
+    user.dialogs = {
+        {{spline_information::PHANTOM}, {spline_information::OK, -1, "5", spline_information::STEPS}}};
     VN_dialogGrafNodeInfo(show(square));
     EXPECT_EQ(static_cast<VN_Spline *>(square->definition)->step, 5);
 
@@ -480,9 +481,8 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     EXPECT_EQ(texture->method, VN_T2D_UV);
 
     add(VN_CHAP_TEXTURES2D, "cloth", texture);
-    user.dialogs = {{{texture_information::TEXTURES, 0},
-                     {texture_information::USERS, 0},
-                     {texture_information::EXIT}}};
+    user.dialogs = {
+        {{texture_information::TEXTURES, 0}, {texture_information::USERS, 0}, {texture_information::EXIT}}};
     VN_textureInfoDialogBox();
 }
 

@@ -167,7 +167,8 @@ TEST_F(Gadgets, RememberCameras)
     look(7);
     const VN_Camera remembered = camera;
     VN_windowGadjet(&view(3), VN_PART_NONE, 0); // its boxes get their places
-    const irix::Clock clock = irix::setClock({[] { return 0.0; }, [](double) {}}); // the box is lit for a while
+    const irix::Clock clock =
+        irix::setClock({[] { return 0.0; }, [](double) {}}); // the box is lit for a while
     EXPECT_EQ(1, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, (memo.left + memo.right) / 2));
     irix::setClock(clock);
     look(30);

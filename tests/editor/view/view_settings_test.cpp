@@ -317,9 +317,10 @@ TEST_F(ViewSettings, OfTheSceneViewerAreChosenInIt)
 TEST_F(ViewSettings, BelongToItsDisplay)
 {
     __VN_Grafport &perspective = view(3);
-    for (const auto &[display, exit] : {std::pair<VN_DisplayType, int>(VN_DISPLAY_SHADE, hardware_render_setup::EXIT),
-                                        {VN_DISPLAY_DEPTH, depth_cue::CANCEL},
-                                        {VN_DISPLAY_GHOST, ghost_frames::CANCEL}}) {
+    for (const auto &[display, exit] :
+         {std::pair<VN_DisplayType, int>(VN_DISPLAY_SHADE, hardware_render_setup::EXIT),
+          {VN_DISPLAY_DEPTH, depth_cue::CANCEL},
+          {VN_DISPLAY_GHOST, ghost_frames::CANCEL}}) {
         ASSERT_EQ(1, VN_dispModeToggle(&perspective, display));
         user.dialogs = {{{exit}}};
         VN_Event click = {};
