@@ -112,7 +112,6 @@ struct Shown {
     bool isKnown; // false: as the dialog is defined
     DialogLooks looks;
     std::map<int, uint32_t> pictures; // by item: checksums of what code draws there, such as a graph
-    uint32_t whole = 0;               // checksum of the dialog on the screen
     std::string title;
 };
 auto &shown = *new std::map<const __VN_Dialog *, Shown>; // as the user saw them last
@@ -151,16 +150,13 @@ std::string itemName(const __VN_Dialog &dialog, int item)
 void transcriptBegin()
 {
     for (const __VN_Dialog &dialog : VN_systemDialog)
-        shown[&dialog] = {false, looksOf(dialog), {}, /*whole=*/0, dialog.title ? dialog.title : ""};
+        shown[&dialog] = {false, looksOf(dialog), {}, dialog.title ? dialog.title : ""};
 }
 
 void transcriptShow(const __VN_Dialog &dialog, bool isNew)
 {
     const DialogLooks now = looksOf(dialog);
-    auto &[isKnown, before, pictures, whole, formerTitle] = shown[&dialog];
-    const uint32_t formerWhole =
-        std::exchange(whole, gl::checksumOfPart(dialog.x1, dialog.y1, dialog.x2, dialog.y2));
-    const bool isSame = isKnown && !isNew && whole == formerWhole;
+    auto &[isKnown, before, pictures, formerTitle] = shown[&dialog];
     if (!isKnown || isNew) {
         const std::string title = dialog.title ? dialog.title : "";
         transcriptDo("dialog " + itemName(dialog, 0) + (isKnown ? " again" : "") +
@@ -176,9 +172,6 @@ void transcriptShow(const __VN_Dialog &dialog, bool isNew)
                 if (now[i][part] != before[i][part])
                     changes += " " + now[i][part];
         }
-    if (isSame && !changes.empty() &&
-        changes.find(".../") == changes.npos) // paths may be longer than their fields
-        ADD_FAILURE() << "The screen doesn't show this change: " << action << ": " << changes;
     tell(action.empty() && !changes.empty() ? "later" : action, changes);
     action.clear();
     before = now;

@@ -60,6 +60,7 @@
 #include "editor/ui/status.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/display_modes.h"
+#include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
@@ -185,6 +186,12 @@ TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
         for (const int shift : {0, 8, 16})
             brightest = std::max(brightest, int(pixel >> shift & 255));
     EXPECT_GT(brightest, 200);
+
+    const std::vector<uint32_t> plain = image(view.glWindow).pixels;
+    VN_displaySetHardAliasing(&view, 1);
+    vn_refreshAll();
+    work({});
+    EXPECT_NE(plain, image(view.glWindow).pixels) << "smooth lines";
     ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_WIRE));
 }
 
@@ -325,8 +332,14 @@ TEST_F(Vant, TellsWhatItUndoes)
         int value, code; // of the event that a menu sends
         std::vector<Step> steps;
         const char *name;
-    } cases[] = {{VN_EVENT_MENU, 20, 14, {}, "Get, Primitive, Null"},
-                 {VN_EVENT_NONE, 0, 0, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"}};
+    } cases[] = {
+        {VN_EVENT_MENU, 20, 14, {}, "Get, Primitive, Null"},
+        {VN_EVENT_NONE, 0, 0, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"},
+        {VN_EVENT_NONE,
+         0,
+         0,
+         {press(BACKSPACEKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(BACKSPACEKEY)},
+         "deletion of vase"}};
     for (const auto &[type, value, code, steps, name] : cases) {
         selectModel();
         if (type != VN_EVENT_NONE)
@@ -452,6 +465,22 @@ TEST_F(Vant, QuitsAfterAQuestionOnlyWhenWorkWouldBeLost)
     EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE)}));
     play({}); // releases the button
     qreset();
+}
+
+TEST_F(Vant, LightsTheButtonForTheWayOfSelecting)
+{
+    static constexpr VN_ModuleCommand commands[] = {
+        {"delete all", [](VN_Event **) { vn_currentGrafList()->multiSelect ^= 1; }}};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_ModuleKind(VN_active), commands, {}, &mode, nullptr};
+    for (int i = 0; i < 2; ++i) {
+        vn_pushQE(VN_EVENT_MENU, 40, 1, 0, 0, nullptr);
+        VN_Event *event = nullptr;
+        play({});
+        vn_clientRun(client, &event);
+        constexpr int multiple = 20;
+        EXPECT_EQ(vn_currentGrafList()->multiSelect != 0, vn_groupFind(multiple)->state != 0);
+    }
 }
 
 // The menu opens again after each choice, until a click ends it.
@@ -853,6 +882,41 @@ TEST_F(Vant, LeavesFilesAloneThatSayWhatIsThere)
     VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
     ASSERT_TRUE(VN_elemdictWriteSetup(written.c_str()));
     EXPECT_TRUE(textOf(other) != textOf(written));
+}
+
+TEST_F(Vant, EditsCurvesTheSameWayInEachModule)
+{
+    __VN_Grafport &view = VN_template.views[1];
+    VN_setCurrentCam(&view, VN_SLOT_FCURVES);
+    vn_windowZoomToggle(&view); // it has room for all gadgets then
+    for (const int module :
+         {VN_MODULE_MODEL, VN_MODULE_MOTION, VN_MODULE_ACTOR, VN_MODULE_MATTER, VN_MODULE_TOOLS}) {
+        vn_setActiveCanvas(module);
+        work({});
+        std::string offered;
+        for (const VN_ViewPart part : {VN_PART_CPTAG, VN_PART_SLOPE, VN_PART_INTERP, VN_PART_SETKEY,
+                                       VN_PART_EDITKEY, VN_PART_EDITTAG, VN_PART_EDITFCV}) {
+            VN_Event click = {};
+            click.code = LEFTMOUSE;
+            VN_viewSelect(nullptr, &click, view.frame.xmin + vn_gadgetExtent(part).x + 4,
+                          view.frame.ymax - 8);
+            offered += std::string(VN_currentLeftmouse) + "|" + VN_currentMiddlemouse + "|" +
+                       VN_currentRightmouse + "\n";
+        }
+        EXPECT_EQ("Copy Tagged Keys|Cut Tagged Keys|Paste Tagged Keys\n"
+                  "Unify Key Slope|Break Key Slope|Release Key Slope\n"
+                  "Spline|Linear|Constant\n"
+                  "Set Key|Set Slope 0|End Mode\n"
+                  "Move Key|Insert Key|Remove Key\n"
+                  "Translate Tag Key Points|ScaleX Tag Key Points|ScaleY Tag Key Points\n"
+                  "Translate Fcurve|ScaleX Fcurve|ScaleY Fcurve\n",
+                  offered)
+            << module;
+    }
+    work({press(ESCKEY), release(ESCKEY)});
+    VN_unZoomWindow(&view);
+    VN_setCurrentCam(&view, 1);
+    vn_setActiveCanvas(VN_MODULE_MODEL);
 }
 
 } // namespace

@@ -2,13 +2,16 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/settings.h"
+#include "core/geometry/spline.h"
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
+#include "dialogs/path_timing.h"
 #include "editor/anim/animation_owner.h"
+#include "editor/motion/commands.h"
 #include "tests/anim/item_scene.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/one_command.h"
@@ -77,38 +80,66 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
                                  }).find("Item already has some animation."));
 }
 
-// The file's box stands in the middle of a schematic.
-TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
+namespace
 {
-    const PresentUser user;
-    const TemporaryValue noPauses(VN_pauseFactor, 0.0f);
-    const TemporaryValue settings(VN_glbSchem);
-    VN_coordx = gl::MOUSEX;
-    VN_coordy = gl::MOUSEY;
-    __VN_Model *car = addCar("car"), *truck = addCar("truck");
-    animate(car->son, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {1, 360}});
-    vn_schematicShowKinds(dict, VN_SCHEM_SHOW_ANIMATION);
-    vn_schematicUpdate();
-    const __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
+// The user clicks boxes in a schematic, which also shows the animation files.
+struct PickedForTheSelection : AnimationOwner {
+    void SetUp() override
+    {
+        AnimationOwner::SetUp();
+        VN_coordx = gl::MOUSEX;
+        VN_coordy = gl::MOUSEY;
+        user.begin();
+        car = addCar("car");
+        truck = addCar("truck");
+        vn_schematicShowKinds(dict, VN_SCHEM_SHOW_ANIMATION);
+        camera.viewType = VN_VIEW_SCHEMATIC;
+        camera.schematicFlags = VN_SCHEM_SHOW_ANIMATION;
+        camera.nearPlane = 1;
+        camera.farPlane = 1000;
+        camera.fov = 20;
+        camera.aspect = camera.aspectScale = 1;
+        view.camera = &camera;
+        view.viewport = {0, 799, 0, 799};
+        view.glWindow = -1;
+        view.grafList = VN_procData->grafIndex;
+        gl::setvaluator(gl::MOUSEX, 400, 0, 1279);
+        gl::setvaluator(gl::MOUSEY, 400, 0, 1023);
+    }
+    void TearDown() override
+    {
+        vn_schematicHold(nullptr, nullptr); // the view is deleted
+        user.end();
+        AnimationOwner::TearDown();
+    }
 
+    // Runs the command with a click on this element's box.
+    template <class Command>
+    void pick(const __VN_Elem *elem, Command command)
+    {
+        vn_schematicHold(nullptr, nullptr); // or the view would follow the last one
+        vn_schematicUpdate();
+        camera.interest = {elem->schemX + 1, elem->schemY + 0.2f, 0};
+        camera.position = camera.interest + VN_Vector{0, 0, 100};
+        ++VN_timeClk; // another press
+        VN_Event click = {};
+        click.data = &view;
+        click.code = gl::LEFTMOUSE;
+        inOneCommand([&] { command(&click); });
+    }
+
+    const TemporaryValue<float> noPauses{VN_pauseFactor, 0.0f};
+    const TemporaryValue<VN_SchemSettings> settings{VN_glbSchem};
     VN_Camera camera = {};
-    camera.viewType = VN_VIEW_SCHEMATIC;
-    camera.schematicFlags = VN_SCHEM_SHOW_ANIMATION;
-    camera.interest = {file->schemX + 1, file->schemY + 0.2f, 0};
-    camera.position = camera.interest + VN_Vector{0, 0, 100};
-    camera.nearPlane = 1;
-    camera.farPlane = 1000;
-    camera.fov = 20;
-    camera.aspect = camera.aspectScale = 1;
     __VN_Grafport view = {};
-    view.camera = &camera;
-    view.viewport = {0, 799, 0, 799};
-    view.glWindow = -1;
-    view.grafList = VN_procData->grafIndex;
-    gl::setvaluator(gl::MOUSEX, 400, 0, 1279);
-    gl::setvaluator(gl::MOUSEY, 400, 0, 1023);
-    VN_Event click = {};
-    click.data = &view;
+    DialogUser user;
+    __VN_Model *car = nullptr, *truck = nullptr;
+};
+} // namespace
+
+TEST_F(PickedForTheSelection, IsAFile)
+{
+    animate(car->son, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {1, 360}});
     const struct {
         __VN_Model *selected;
         int associate;
@@ -118,8 +149,34 @@ TEST_F(AnimationOwner, TheUserPicksTheFileForTheSelectedHierarchy)
     for (const auto &[selected, associate, carTurns, truckTurns] : clicks) {
         SCOPED_TRACE(std::string(selected->name) + (associate ? " takes it" : " gives it away"));
         selectOnly(nodeOf(selected));
-        inOneCommand([&] { vn_animDialAssociate(&click, associate); });
+        pick(elem(VN_CHAP_ANIMATION, 0), [&](VN_Event *click) { vn_animDialAssociate(click, associate); });
         EXPECT_EQ(carTurns, turnOf(car->son) != nullptr);
         EXPECT_EQ(truckTurns, turnOf(truck->son) != nullptr);
     }
+}
+
+TEST_F(PickedForTheSelection, IsAModelWhoseCurvesAreCopied)
+{
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 5}});
+    selectOnly(nodeOf(truck));
+    constexpr int copyModelCurves = 743, all = 0;
+    pick(vn_elementOf(car), [](VN_Event *click) { vn_copyCurves(click, copyModelCurves, all); });
+    const fcurve *copy = VN_edFindFcv(vn_elementOf(truck), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(5, copy->keys[1].value);
+}
+
+TEST_F(PickedForTheSelection, IsAPath)
+{
+    using enum dialogs::path_timing::Item;
+    __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
+    for (const float x : {0.0f, 10.0f}) {
+        const VN_Vector point = {x, 0, 0};
+        VN_splineAddPoint(static_cast<VN_Spline *>(path->definition), x > 0, &point);
+    }
+    selectOnly(nodeOf(truck));
+    user.dialogs = {{DialogUser::typed(START, "11"), {OK, -1, "21", END}}};
+    pick(vn_elementOf(path), vn_pickPath);
+    at(21);
+    EXPECT_NEAR(10, truck->gtrs.x, 0.01f);
 }

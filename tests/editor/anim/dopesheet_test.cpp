@@ -12,6 +12,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/deform/cluster.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
@@ -29,6 +30,7 @@
 #include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
+#include "dialogs/symmetry.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/kinematics/constraint.h"
@@ -39,6 +41,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/built.h"
 #include "tests/editor/transcript.h"
+#include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 
@@ -596,6 +599,47 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+// The mark stands above the row of the mirrored model, at the end of each half cycle.
+TEST_F(DopeSheet, OpensTheSettingsOfAHalfCycleAtItsMark)
+{
+    __VN_Model *left = moving("left", {0, 20}), *right = moving("right", {0, 20});
+    {
+        const TemporaryValue settings(vn_symmetryDefaults);
+        vn_symmetryDefaults.hcLen = 12;
+        vn_symmetryDefaults.fStrt = 5;
+        vn_symmetryDefaults.fDurn = 3;
+        vn_symmetrySetPair(left, right);
+    }
+    selectOnly(nodeOf(left));
+    update();
+    const std::vector<vn_DopeMark> marks = vn_dopeHalfCycles(vn_dopeRows.at(0));
+    ASSERT_LT(1u, marks.size());
+    const vn_DopeArea area(&view);
+    const int x = area.pixelOfFrame(marks[1].frame),
+              y = area.pixelOfHeight(float(vn_dopeRows[0].top) + marks[1].height / 2);
+    PresentUser user;
+    user.dialogs = {{{dialogs::symmetry::CANCEL}}};
+    VN_Event click = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, x, y, &view, 0, 0};
+    VN_dopeSheetHandle(&click);
+    EXPECT_TRUE(user.dialogs.empty());
+}
+
+TEST_F(DopeSheet, SwitchesTheShapesOfAModelOff)
+{
+    __VN_Model *glove = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, "glove");
+    VN_graflistAddData(list, glove, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    for (const int frame : {1, 10}) {
+        const TemporaryValue current(VN_frameCurrent, frame);
+        VN_shapeAddKey(glove, 0, 0);
+    }
+    selectOnly(nodeOf(glove));
+    update();
+    for (const vn_DopeState state : {vn_DopeState::OFF, vn_DopeState::ON}) {
+        vn_dopeSwitch(vn_dopeRows.at(0));
+        EXPECT_EQ(state, vn_dopeState(vn_dopeRows.at(0)));
+    }
 }
 
 TEST_F(DopeSheet, WhatIsOffUpToAnEndOfTheFilmStaysOffWhenItGetsLonger)

@@ -4,6 +4,7 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/database/playctrl.h"
+#include "core/database/settings.h"
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/system/temporary_value.h"
@@ -12,6 +13,7 @@
 #include "dialogs/f_curve_key.h"
 #include "dialogs/f_curve_manager.h"
 #include "dialogs/f_curve_section.h"
+#include "dialogs/insert_options.h"
 #include "dialogs/point_list.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
@@ -491,6 +493,24 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
     EXPECT_EQ(shown(VN_getRawFcurvePointer()), "0:1 10:3") << "the buffer stays as it is";
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+
+    // The options are there when the dialog opens again.
+    {
+        const TemporaryValue settings(VN_glbAnim);
+        const auto options = [&](std::deque<DialogUser::Action> actions) {
+            user.dialogs = {{{OPTIONS}}, std::move(actions), {{CANCEL}}};
+            vn_pasteFcurveInfoDialog();
+        };
+        using namespace dialogs;
+        options({{insert_options::OFFSET},
+                 {insert_options::CONTINUE},
+                 DialogUser::typed(insert_options::DROP_FIRST, "2"),
+                 DialogUser::typed(insert_options::DROP_BEFORE, "4"),
+                 DialogUser::typed(insert_options::DROP_LAST, "5"),
+                 DialogUser::typed(insert_options::DROP_AFTER, "6"),
+                 {insert_options::OK, -1, "3", insert_options::PADDING}});
+        options({{insert_options::CANCEL}});
+    }
 
     user.dialogs = {{{CUT}, {START, -1, "0", START}, {APPLY, -1, "60", END}, {CANCEL}}};
     inOneCommand(vn_pasteFcurveInfoDialog);

@@ -39,9 +39,10 @@ class DialogsMeanwhile : public AnimatedScene
 
 TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
 {
-    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
     const int index = add(VN_CHAP_LIGHTS, "lamp", lamp);
     animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_COLOUR_GREEN);
+    animate(VN_CHAP_LIGHTS, index, VN_FCV_SPOT_CONE);
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::create_light::DIALOG);
     ASSERT_NE(nullptr, dialog);
     dialog->source = lamp;
@@ -53,7 +54,9 @@ TEST_F(DialogsMeanwhile, ShowWhatIsAnimated)
     VN_setTexed(dialog, RED, "0.125");
     VN_setTexed(dialog, GREEN, "0.125");
     lamp->colour = {0.5f, 0.25f, 0, 0};
+    VN_setTexed(dialog, CONE, "7");
     VN_dialogUpdateFcv();
+    EXPECT_FLOAT_EQ(30, VN_getTexedFloat(dialog, CONE));
     EXPECT_FLOAT_EQ(0.25f, VN_getTexedFloat(dialog, GREEN));
     EXPECT_FLOAT_EQ(0.125f, VN_getTexedFloat(dialog, RED));
     dialog->source = nullptr;
@@ -78,6 +81,7 @@ TEST_F(DialogsMeanwhile, ProgressIsABarThatGrows)
     const auto before = gl::image(0).pixels;
     VN_dialogInProgressOpen("Load Scene");
     EXPECT_EQ(1, VN_dialogInProgressIsOpen());
+    EXPECT_NE(before, gl::image(0).pixels);
     for (const int percent : {25, 60, 100}) {
         VN_dialogInProgressSet("models", float(percent));
         EXPECT_NEAR(percent, barLength(), 2);

@@ -402,8 +402,7 @@ TEST_F(Plots, SpeedsAreThoseOfTheMotion)
     animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 20}});
     selectOnly(nodeOf(ball));
     ASSERT_TRUE(vn_plotFrames(VN_PLOT_VELOCITY, 5, 20));
-    const fcurve *speed =
-        VN_edFindFcv(vn_elementOf(ball), VN_RELGR_TRANSFO, VN_ATTR_LINEAR_VELOCITY);
+    const fcurve *speed = VN_edFindFcv(vn_elementOf(ball), VN_RELGR_TRANSFO, VN_ATTR_LINEAR_VELOCITY);
     ASSERT_TRUE(speed);
     EXPECT_NEAR(10, speed->keys[8].value, 0.01f);
 }

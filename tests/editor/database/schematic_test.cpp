@@ -31,6 +31,7 @@
 #include "core/model/view.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "draw/view_projection.h"
 #include "editor/model/instance_edit.h"
 #include "editor/motion/commands.h"
 #include "editor/schematic/draw.h"
@@ -550,6 +551,13 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
     EXPECT_EQ(pickedAt(2, 2.2f), wheel);
     EXPECT_EQ(pickedAt(2, 6), nullptr) << "only a line is there";
     EXPECT_EQ(pickedAt(11, 10.2f), hidden) << "in the scene alone it is hidden";
+
+    gl::winset(VN_sysid);
+    VN_setGrafport(&view);
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        vn_schematicDraw(node, &camera);
+    VN_unsetGrafport();
+    transcriptScreen();
 
     operate(car, VN_SCHEMATIC_COLLAPSE);
     place(wheel, 1, 2);

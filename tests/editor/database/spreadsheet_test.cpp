@@ -30,6 +30,7 @@
 #include "core/system/vector_operators.h"
 #include "dialogs/new_subquery.h"
 #include "dialogs/query_expression.h"
+#include "dialogs/spreadsheet_options.h"
 #include "dialogs/spreadsheet_query.h"
 #include "dialogs/spreadsheet_transformation.h"
 #include "editor/spreadsheet/choices.h"
@@ -216,6 +217,118 @@ TEST_F(Spreadsheet, TheDialogMarksWhatTheClauseSays)
                                        {dialogs::spreadsheet_query::OPERATORS, "[!=]"},
                                        {dialogs::spreadsheet_query::VALUES, "[LIG]"}})
         EXPECT_NE(user.seen[0][list].find(marked), std::string::npos) << user.seen[0][list];
+}
+
+TEST_F(Spreadsheet, ColumnsAreChosenForEachQuery)
+{
+    enum {
+        OK = 1,
+        ATTRIBUTES = 3,
+        COLUMNS = 5,
+        ADD,
+        REMOVE,
+        UP = 9,
+        QUERIES = 11,
+        DESCENDING = 15,
+        WIDTH = 15
+    };
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.subs = {query(vn_sprdAllElements, VN_REL_MODEL_MATERIAL)};
+    PresentUser user;
+    for (const int sort : {0, 1}) {
+        int edited = 0;
+        user.dialogs = {{{QUERIES, 1},
+                         {ATTRIBUTES, 1},
+                         {ADD},
+                         {ATTRIBUTES, 2},
+                         {ADD},
+                         sort ? DialogUser::Action{DESCENDING} : DialogUser::typed(WIDTH, "9"),
+                         {UP},
+                         {OK}}};
+        VN_sprdSprdSetupDialogue(&setup, &edited, sort);
+        EXPECT_EQ(1, edited);
+    }
+    EXPECT_EQ(2u, setup.root.subs[0].fields.size());
+    EXPECT_EQ(2u, setup.root.subs[0].sortKeys.size());
+}
+
+TEST_F(Spreadsheet, ClausesAreEditedInTheDialog)
+{
+    using enum dialogs::spreadsheet_query::Item;
+    VN_SprdSetup setup, *edited = &setup;
+    setup.root = query("this.chptyp == MOD");
+    PresentUser user;
+    user.dialogs = {{{COPY},
+                     {PASTE},
+                     {FIELDS, 3},
+                     {OPERATORS, 1},
+                     {ACCEPT, -1, "car", VALUE},
+                     {DialogUser::added(CLAUSES, 0)},
+                     {ADD_PARENTHESES},
+                     {INSERT},
+                     {CUT},
+                     {CLAUSES, 0},
+                     {AND_OR},
+                     {OK}}};
+    VN_sprdQueryDialogue(&edited);
+
+    using namespace dialogs;
+    user.dialogs = {
+        {{spreadsheet_options::SCENE_NO}, {spreadsheet_options::ALL_CELLS}, {spreadsheet_options::OK}},
+        {{spreadsheet_options::CANCEL}}};
+    for (int i = 0; i < 2; ++i)
+        VN_sprdSetupDialogue(edited);
+    EXPECT_EQ(VN_SPRD_ALL_CELLS, edited->updateMode);
+}
+
+// With the space bar held, clicks select in the scene.
+TEST_F(Spreadsheet, CellsAreSelectedWithTheMouse)
+{
+    const PresentUser user;
+    for (const char *name : {"car", "ship", "plane"})
+        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0);
+    VN_graflistUnselectAll(list);
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD");
+    group.fields = {{attribute("name"), 12}, {attribute("etrnx"), 12}, {attribute("etrny"), 12}};
+    const ShownSheet shown(dict, group);
+    __VN_StructSpdsheet &sheet = *shown.view.sheet;
+    const auto placeOf = [&](vn_CellPosition position) {
+        for (int y = 0; y < 599; y += 5)
+            for (int x = 0; x < 799; x += 5)
+                if (sheet.positionAt(x, y) == position)
+                    return std::pair(x, y);
+        return std::pair(0, 0);
+    };
+    const auto drag = [&](vn_CellPosition from, vn_CellPosition to, std::vector<gl::Step> before = {}) {
+        const auto [x, y] = placeOf(from);
+        const auto [toX, toY] = placeOf(to);
+        before.insert(before.end(), {gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::pointer(toX, toY),
+                                     gl::release(gl::LEFTMOUSE)});
+        gl::qreset();
+        gl::play(before);
+        for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
+            ;
+        VN_Event press = {};
+        press.code = gl::LEFTMOUSE;
+        press.x = x;
+        press.y = y;
+        sheet.press(press);
+        std::string selected;
+        for (int row = 0; row < 3; ++row)
+            for (int column = 0; column < int(sheet.columns.size()); ++column)
+                selected += sheet.cell({row, column}).selected ? 'x' : '.';
+        return selected;
+    };
+    const int last = int(sheet.columns.size()) - 1;
+    addToAccepted(drag({0, last - 1}, {1, last}) + "\n");
+    addToAccepted(drag({2, last}, {2, last}) + "\n");
+    gl::qdevice(gl::SPACEKEY);
+    addToAccepted(drag({2, last}, {2, last}, {gl::press(gl::SPACEKEY)}) + "\n");
+    std::string inScene;
+    for (const __VN_Model *model : models)
+        inScene += VN_findGlData(list, (void *)model, VN_GRAF_MODEL)->selected ? 'x' : '.';
+    EXPECT_EQ("..x", inScene);
 }
 
 TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)

@@ -5,7 +5,9 @@
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "dialogs/channel_calibration.h"
 #include "dialogs/channel_connections.h"
+#include "dialogs/channel_driver_settings.h"
 #include "dialogs/channel_drivers.h"
 #include "dialogs/database_browser.h"
 #include "dialogs/expression.h"
@@ -15,6 +17,7 @@
 #include "editor/anim/expression.h"
 #include "editor/devices/channel.h"
 #include "editor/devices/dialogs.h"
+#include "platform/irix/clock.h"
 #include "tests/editor/devices/channel_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -60,6 +63,28 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
         "on   I    glove                           Local, on   O    lamp                            Local",
         user.seen[0][DRIVERS]);
     EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("CHN glove.thumb"));
+
+    using namespace dialogs;
+    user.dialogs = {{{DRIVERS, 0}, {SETTINGS}},
+                    {{channel_driver_settings::AT_FREQUENCY},
+                     {channel_driver_settings::REMOTE},
+                     DialogUser::typed(channel_driver_settings::HOST, "there"),
+                     {channel_driver_settings::OK, -1, "25", channel_driver_settings::FREQUENCY}},
+                    {{CHANNELS, 1}, {CHANNELS, 1}}, // a double click
+                    {{channel_calibration::ON},
+                     DialogUser::typed(channel_calibration::SCALE, "2"),
+                     DialogUser::typed(channel_calibration::MINIMUM, "7"),
+                     {channel_calibration::OK, -1, "3", channel_calibration::MAXIMUM}},
+                    {{OK}}};
+    static double passed; // a double click is quick on any machine
+    passed = 0;
+    const irix::Clock clock =
+        irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
+    VN_dialogChnGlobalSetup();
+    irix::setClock(clock);
+    EXPECT_EQ("there", vn_vantChn->drivers[0].remoteHost);
+    EXPECT_EQ(25, vn_vantChn->drivers[0].frequency);
+    EXPECT_EQ(7, vn_vantChn->drivers[0].dofs[1].max) << "not below the least";
 
     user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {OK}}};
     VN_dialogChnGlobalSetup();

@@ -6,10 +6,13 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 
+#include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 
 // A tablet at the other end of a terminal line
@@ -98,6 +101,16 @@ TEST_F(TabletTest, OthersHaveButtons)
     EXPECT_EQ("", send({0x80, 0x00}));
     EXPECT_EQ("", send({0x7d, 0x00, 0x00}));
     EXPECT_EQ("103 0|270 10|271 5|", send({0x41})) << "it came in pieces";
+}
+
+TEST_F(TabletTest, TheMouseTakesOverAgain)
+{
+    const auto buttons = [] { return std::array{VN_buttonLeft, VN_buttonMiddle, VN_buttonRight}; };
+    VN_deviceUse = 1;
+    deviceTablet();
+    EXPECT_EQ((std::array<int, 3>{gl::BPAD1, gl::BPAD0, gl::BPAD3}), buttons());
+    vn_deviceMouse();
+    EXPECT_EQ((std::array<int, 3>{gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}), buttons());
 }
 
 TEST_F(TabletTest, OneThatCannotBeUsedIsLeft)

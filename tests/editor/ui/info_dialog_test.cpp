@@ -28,6 +28,7 @@
 #include "core/system/status_log.h"
 #include "dialogs/bezier_keys.h"
 #include "dialogs/face_contours.h"
+#include "dialogs/face_information.h"
 #include "dialogs/metaball.h"
 #include "dialogs/metaball_system.h"
 #include "dialogs/node_information.h"
@@ -40,7 +41,9 @@
 #include "dialogs/render_properties.h"
 #include "dialogs/render_setup_of_model.h"
 #include "dialogs/shapes.h"
+#include "dialogs/spline_information.h"
 #include "dialogs/texture_coordinates.h"
+#include "dialogs/texture_information.h"
 #include "draw/overlay.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/sample_models.h"
@@ -276,10 +279,23 @@ TEST_F(InfoDialog, GivesOutlinesFinerSteps)
     VN_dialogGrafNodeInfo(show(curve));
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(curve->definition)->noStep, 7);
 
+    __VN_Model *square = newModel("square");
+    VN_modelAddDefinition(square, VN_MODELTYPE_SPLINE, VN_splineSquare(2));
+    user.dialogs = {
+        {{spline_information::PHANTOM}, {spline_information::OK, -1, "5", spline_information::STEPS}}};
+    VN_dialogGrafNodeInfo(show(square));
+    EXPECT_EQ(static_cast<VN_Spline *>(square->definition)->step, 5);
+
     // The points of the hole are edited, too.
     __VN_Model *ring = newModel("ring");
     VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
     list->lastSelected = show(ring);
+    user.dialogs = {{DialogUser::typed(face_information::STEPS, "9"),
+                     {face_information::LIST, 1},
+                     {face_information::OK, -1, "8", face_information::STEPS}}};
+    VN_dialogGrafNodeInfo(list->lastSelected);
+    EXPECT_EQ(static_cast<VN_Face *>(ring->definition)->contour.step, 9);
+    EXPECT_EQ(static_cast<VN_Face *>(ring->definition)->holes[0].step, 8);
     user.dialogs = {{{face_contours::LIST, 1}, {face_contours::EDIT}},
                     {{bezier_keys::APPLY, -1, "0.5", bezier_keys::POSITION}, {bezier_keys::OK}},
                     {{face_contours::LIST, 0}, {face_contours::OK}}};
@@ -464,6 +480,11 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     DIALOGMeshUVTxtCoord(1);
     EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
     EXPECT_EQ(texture->method, VN_T2D_UV);
+
+    add(VN_CHAP_TEXTURES2D, "cloth", texture);
+    user.dialogs = {
+        {{texture_information::TEXTURES, 0}, {texture_information::USERS, 0}, {texture_information::EXIT}}};
+    VN_textureInfoDialogBox();
 }
 
 } // namespace

@@ -3,6 +3,8 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
+#include "core/model/view.h"
+#include "draw/colour_map.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
@@ -214,6 +216,43 @@ TEST_F(MenuChoice, LeavesNothingOnTheScreen)
     lrectread(0, 0, SCREEN_WIDTH - 1, SCREEN_HEIGHT - 1, pixels.data());
     EXPECT_EQ(std::count(pixels.begin(), pixels.end(), 0u), std::ptrdiff_t(pixels.size()));
     drawmode(NORMALDRAW);
+}
+
+// The overlay planes were lost, or another window has covered the menus.
+TEST_F(MenuChoice, IsDrawnAgainWithItsParents)
+{
+    __VN_Menu *beta = menu->entries[1].submenu;
+    const auto seen = [&] {
+        std::vector<uint32_t> sums;
+        for (const __VN_Menu *shown : {menu, beta})
+            sums.push_back(checksumOfPart(shown->x1, shown->y1, shown->x2, shown->y2));
+        return sums;
+    };
+    VN_colorMapStore(VN_PROGRAM_COLOURS);
+    vn_popupOpen(menu);
+    vn_popupOpen(beta);
+    const std::vector<uint32_t> before = seen();
+    for (const auto redraw : {vn_popupDrawChain, vn_popupRedrawChain}) {
+        winset(VN_sysid);
+        drawmode(PUPDRAW);
+        color(0);
+        clear();
+        EXPECT_NE(before, seen());
+        redraw(beta);
+        EXPECT_EQ(before, seen());
+    }
+    vn_popupErase(beta);
+    vn_popupErase(menu);
+    drawmode(NORMALDRAW);
+
+    VN_rgbActive = 1; // menus have windows of their own
+    vn_popupOpen(menu);
+    vn_popupOpen(beta);
+    vn_popupRedrawChain(beta);
+    EXPECT_EQ(before, seen());
+    vn_popupErase(beta);
+    vn_popupErase(menu);
+    VN_rgbActive = 0;
 }
 
 // The menus of views and dialogs return an entry, which must then be marked.

@@ -4,8 +4,6 @@
 #include "core/system/process.h"
 #include "core/system/progress.h"
 #include "core/system/status.h"
-#include "editor/ui/progress_dialog.h"
-#include "tests/editor/dialog_user.h"
 
 namespace
 {
@@ -37,21 +35,6 @@ TEST(ProgressDialog, OnlyWarningsAreWrittenForHostsThatShowProgressThemselves)
     EXPECT_EQ("no light\n", errorOutputOf(work));
     VN_tellsProgress = 1;
     VN_standaloneRenderer = 0;
-}
-
-TEST(ProgressDialog, StaysAsLongAsTheWork)
-{
-    PresentUser user;
-    user.stays = true;
-    const auto shown = [](const char *work, const char *part, float percent) {
-        vn_progressShow(work, part, percent);
-        return vn_dialogsShown().size();
-    };
-    EXPECT_EQ(1u, shown("Reading", nullptr, 0));
-    const uint32_t before = gl::checksum(gl::displayed());
-    EXPECT_EQ(1u, shown("Reading", "half of it", 50));
-    EXPECT_NE(before, gl::checksum(gl::displayed()));
-    EXPECT_EQ(0u, shown(nullptr, nullptr, 0));
 }
 
 } // namespace

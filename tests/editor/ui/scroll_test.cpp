@@ -132,6 +132,9 @@ struct ScrollPair : DialogScreen {
 TEST_F(ScrollPair, APressDoesWhatItsPlaceSays)
 {
     ASSERT_EQ(180, visible.y);
+    gl::RGBmode();
+    gl::gconfig();
+    vn_uiscrollPairDraw(pair); // the screen is compared at the end
     const struct {
         const char *what;
         int x, y, isOnBar;

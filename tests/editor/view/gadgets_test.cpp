@@ -10,6 +10,7 @@
 #include "editor/view/gadgets.h"
 #include "editor/view/memo_cameras.h"
 #include "editor/view/view.h"
+#include "platform/irix/clock.h"
 
 struct Gadgets : ScreenLayout {
     // Returns every text of the title bar, with the part that a click on its second letter hits.
@@ -166,7 +167,10 @@ TEST_F(Gadgets, RememberCameras)
     look(7);
     const VN_Camera remembered = camera;
     VN_windowGadjet(&view(3), VN_PART_NONE, 0); // its boxes get their places
+    const irix::Clock clock =
+        irix::setClock({[] { return 0.0; }, [](double) {}}); // the box is lit for a while
     EXPECT_EQ(1, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, (memo.left + memo.right) / 2));
+    irix::setClock(clock);
     look(30);
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // already in use, so not overwritten
     vn_memoCamSet(&memo, &view(3), gl::LEFTMOUSE);

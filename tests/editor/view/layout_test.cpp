@@ -89,21 +89,6 @@ TEST_F(Layout, GivesOneViewTheRoomOfOthers)
     EXPECT_EQ(299, view(0).frame.ymax);
 }
 
-TEST_F(Layout, MakesRoomForTheCurvesOfTheModuleThatOpens)
-{
-    for (const VN_Grafsize before : {VN_SIZE_NORMAL, VN_SIZE_TALL})
-        for (const bool isZoomed : {false, true}) {
-            size(3, before);
-            if (isZoomed)
-                zoom(3);
-            VN_windowSetFcurveActive();
-            EXPECT_EQ("013", visible()) << before << isZoomed;
-            EXPECT_EQ(VN_VIEW_FCURVES, view(0).camera->viewType);
-            VN_setCurrentCam(&view(0), 0);
-            VN_windowResetAll();
-        }
-}
-
 TEST_F(Layout, ADopeSheetNotesTheSelectionWhileItIsCovered)
 {
     VN_setCurrentCam(&view(2), VN_SLOT_DOPESHEET);

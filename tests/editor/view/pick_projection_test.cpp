@@ -1,4 +1,5 @@
 #include "core/anim/fcurve.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
@@ -95,6 +96,17 @@ TEST_F(PointPick, ThePointIsHitThatIsNearest)
     EXPECT_EQ(view.pickProjection->count, 1);
     EXPECT_EQ(hitAt(70, 20), 2);
     EXPECT_EQ(hitAt(20, 20), -2);
+}
+
+TEST_F(PointPick, InALatticeItsPointsAreDragged)
+{
+    __VN_GrafNode *node = addVertices({{0, 0, 0}, {80, 40, 10}}, {20, 20, 0});
+    vn_modelPutIntoLattice(models.back(), /*branch=*/false,
+                           VN_latticeInitialize(3, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                VN_LATINTERP_LINEAR, {0, 0, 0}, {80, 40, 10}));
+    ASSERT_EQ(VN_grafnodeInitProjection(&view, node, 0, 0, 1), 1);
+    EXPECT_EQ(view.pickProjection->count, 12);
+    EXPECT_GE(hitAt(60, 20), 0) << "between both vertices";
 }
 
 TEST_F(PointPick, KeysRunOnFromContourToHole)

@@ -1187,6 +1187,12 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     vn_refreshAll();
     ASSERT_NE(0, edge(1));
 
+    gl::play({gl::pointer(1, 1)}); // as if a user were there
+    VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
+    EXPECT_TRUE(vn_fastPlayHas(&view, 3));
+    VN_fastPlayDeleteAll(nullptr);
+    VN_frameCurrent = 1;
+
     VN_playBackRun = 1;
     vn_refreshAll();
     vn_refreshNow();

@@ -25,12 +25,14 @@
 #include "editor/view/camera_control.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
+#include "editor/view/gadgets.h"
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"
 #include "editor/view/scene_viewer.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
+#include "platform/irix/clock.h"
 #include "tests/built.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/sample_models.h"
@@ -310,6 +312,59 @@ TEST_F(ViewSettings, OfTheSceneViewerAreChosenInIt)
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(1, VN_viewer(dict, nullptr));
     VN_procData->camera = nullptr;
+}
+
+TEST_F(ViewSettings, BelongToItsDisplay)
+{
+    __VN_Grafport &perspective = view(3);
+    for (const auto &[display, exit] :
+         {std::pair<VN_DisplayType, int>(VN_DISPLAY_SHADE, hardware_render_setup::EXIT),
+          {VN_DISPLAY_DEPTH, depth_cue::CANCEL},
+          {VN_DISPLAY_GHOST, ghost_frames::CANCEL}}) {
+        ASSERT_EQ(1, VN_dispModeToggle(&perspective, display));
+        user.dialogs = {{{exit}}};
+        VN_Event click = {};
+        click.code = gl::LEFTMOUSE;
+        VN_displayModeSetup(&perspective, &click);
+        EXPECT_TRUE(user.dialogs.empty());
+        click.code = gl::MIDDLEMOUSE;
+        EXPECT_EQ(1, VN_displayModeHandle(&perspective, &click));
+        EXPECT_EQ(VN_DISPLAY_WIRE, perspective.displayType) << "the one before";
+    }
+}
+
+// In each kind of view, each one is clicked. Dialogs are cancelled.
+TEST_F(ViewSettings, AreReachedByTheGadgetsOfTheViews)
+{
+    VN_GrafList curves = {};
+    const TemporaryValue edited(VN_scngl, &curves);
+    static double passed = 0; // each gadget is lit for a while
+    const irix::Clock clock =
+        irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
+    __VN_Grafport &wide = view(1);
+    const int right = std::exchange(wide.frame.xmax, 1279);
+    for (int slot = 0; slot < VN_SLOT_SPREADSHEET; ++slot) {
+        VN_setCurrentCam(&wide, slot);
+        VN_getWindowViewport(&wide);
+        transcriptDo(wide.name);
+        std::vector<std::pair<std::string, int>> places;
+        vn_eachGadget(wide.camera->viewType, [&](const VN_Gadget &gadget, VN_GadgetExtent extent) {
+            if (!gadget.opensMenu)
+                places.push_back({gadget.label, wide.frame.xmin + extent.x + 4});
+        });
+        for (const auto &[label, x] : places) {
+            transcriptDo("click " + label);
+            constexpr int cancel = 2;
+            user.dialogs = {{{cancel}}};
+            VN_Event click = {};
+            click.code = gl::LEFTMOUSE;
+            VN_viewSelect(nullptr, &click, x, wide.frame.ymax - 8);
+            user.dialogs.clear();
+        }
+    }
+    transcriptDo("");
+    irix::setClock(clock);
+    wide.frame.xmax = right;
 }
 
 TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
