@@ -538,7 +538,8 @@ TEST_F(ForeignModels, OfPatchesAreWrittenAsPatches)
 {
     std::string points, numbers;
     for (int i = 1; i <= 16; ++i) {
-        points += "v " + std::to_string(i / 4) + " " + std::to_string(i % 4) + " " + std::to_string(i % 5) + "\n";
+        points +=
+            "v " + std::to_string(i / 4) + " " + std::to_string(i % 4) + " " + std::to_string(i % 5) + "\n";
         numbers += " " + std::to_string(i);
     }
     for (const auto &[keyword, type] : {std::pair{"bzp", VN_SPLINETYPE_BEZIER},

@@ -248,8 +248,7 @@ TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
     __VN_Model *target = show("target"), *follower = show("follower"), *other = show("other");
     fcurve *curve = animate(other, VN_FCV_MODEL_TRANSLATION_X, 9);
     for (int axis = 0; axis < 3; ++axis)
-        for (const int first :
-             {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+        for (const int first : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
             animate(target, first + axis, 2 + float(axis))->keys[0].value = 1;
     for (const int constraint :
          {VN_REL_POSITION_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT})

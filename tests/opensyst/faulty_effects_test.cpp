@@ -36,7 +36,8 @@ class FaultyEffects : public InstalledEffects
     custom_effect_list_struct *lift(const std::string &name, const std::string &function,
                                     const std::string &others = "")
     {
-        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n" + others + "_END\nIcon " + name +
+        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n" + others +
+                          "_END\nIcon " + name +
                           "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
                           "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
         const QLN_Elem picked = handleOf(box);
@@ -225,10 +226,9 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
 {
     const struct {
         const char *name, *functions;
-    } forms[] = {
-        {"context", "INIT_FUNCTION begin\nUPDATE_FUNCTION work\nCLEANUP_FUNCTION end\n"},
-        {"lists", "CUSTOM_INIT_FUNCTION begin_lists\nCUSTOM_UPDATE_FUNCTION work_lists\n"
-                  "CUSTOM_CLEANUP_FUNCTION end_lists\n"}};
+    } forms[] = {{"context", "INIT_FUNCTION begin\nUPDATE_FUNCTION work\nCLEANUP_FUNCTION end\n"},
+                 {"lists", "CUSTOM_INIT_FUNCTION begin_lists\nCUSTOM_UPDATE_FUNCTION work_lists\n"
+                           "CUSTOM_CLEANUP_FUNCTION end_lists\n"}};
     VN_historySetActive(1);
     for (const auto &[name, functions] : forms) {
         SCOPED_TRACE(name);
