@@ -186,6 +186,8 @@ TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
     ASSERT_TRUE(vn_chnReplaceDriver(*vn_vantChn, 1, driver("d", {"w", "x", "y"})));
     EXPECT_EQ("ball.etrny = CHN d.y|", formulas());
     EXPECT_EQ(2, vn_vantChn->items[0].formula.source()->leaf->data.pair[1]) << "y is the third now";
+    ASSERT_TRUE(vn_chnReplaceDriver(*vn_vantChn, 1, driver("d", {"k", "x", "z"})));
+    EXPECT_EQ("ball.etrny = CHN d.z|", formulas()) << "the third one has another name";
     EXPECT_FALSE(vn_chnAddDriver(*vn_vantChn, driver("big", std::vector<std::string>(996, "z"))));
     EXPECT_TRUE(vn_chnAddDriver(*vn_vantChn, driver("big", std::vector<std::string>(995, "z"))));
 
