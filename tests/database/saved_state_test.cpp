@@ -447,6 +447,10 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     stone->chnVars->contactKind = 2;
     nameScene("town");
 
+    vn_elementOf(lid)->grafNode->display = VN_SHOW_HIDDEN;
+    vn_elementOf(ship)->grafNode->display = VN_SHOW_GHOSTED;
+    vn_elementOf(dial)->grafNode->colour = 5;
+
     const auto state = [this] {
         std::map<std::string, std::vector<float>> result;
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
@@ -455,6 +459,8 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
             numbers.assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
             for (const int32_t *setting : vn_relChainSettings(model))
                 numbers.push_back(float(*setting));
+            const __VN_GrafNode *node = elem(VN_CHAP_MODELS, i)->grafNode;
+            numbers.insert(numbers.end(), {float(node->display), float(node->colour)});
         }
         return result;
     };

@@ -196,11 +196,14 @@ TEST_F(Exchange, ProgramsGetTheShapeOfTheFrame)
         vn_finishMove(VN_MODELTYPE_MESH, mesh);
         ASSERT_GE(vn_shapeInsertKey(box, VN_frameToSec(float(frame))), 0);
     }
+    ASSERT_EQ(1, apply("looks", "Icon looker EFFECT_ICON\nWrite box kept\n"));
+    EXPECT_EQ(nullptr, vn_cusEffectOn(box)) << "it leaves the model alone";
     ASSERT_EQ(1, apply("grows", "Icon grower EFFECT_ICON\nWrite box p\nReplace box p\n"));
     for (const int frame : {11, 6, 1}) {
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(float(frame) + 1, height(), 1e-4);
     }
+    EXPECT_NE(nullptr, vn_cusEffectOn(box));
 }
 
 // The result of an effect is shown, but the shape below it belongs to the user and survives each undo.

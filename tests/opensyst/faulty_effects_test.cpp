@@ -254,7 +254,14 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
         EXPECT_EQ(1, VN_historyUndoRedo(1));
         VN_sceneFrameUpdate(5);
         EXPECT_STREQ("begin\nwork with data\nend with data\nbegin\nwork with data\nend with data\n", diary);
+
+        // One that the user cancels before it has begun has nothing to end.
         *diary = 0;
+        const auto run = vn_cusBeginRun(&VN_cusModel, VN_cusStatusGetEffectByName(&VN_cusModel, name), {});
+        ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
+        run->takeNoMore(/*isWanted=*/false);
+        run->goOn();
+        EXPECT_STREQ("", diary);
         dlclose(object);
     }
     VN_historyDispose();

@@ -35,6 +35,7 @@
 #include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/near.h"
 #include "tests/one_command.h"
 
 // Clicks on these nodes, one after the other.
@@ -222,6 +223,8 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
     paint(master, &red);
     paint(part, &red);
     paint(model, &blue);
+    part->bmin = {-1, -2, -3};
+    part->bmax = {4, 5, 6};
 
     for (int keep : {0, 1}) {
         VN_setRegisterInstMatArraysBool(keep);
@@ -232,6 +235,8 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
         EXPECT_EQ(expansion->elem, model->elem);
         EXPECT_EQ(expansion->mtrl[0], &blue);
         EXPECT_EQ(expansion->son->mtrl[0], &red);
+        EXPECT_TRUE(near(expansion->son->bmin, part->bmin));
+        EXPECT_TRUE(near(expansion->son->bmax, part->bmax));
 
         __VN_Model *other = addModel("other");
         put(other, {1, 2, 1}, {0, 0, 0}, {0, 0, 3});
