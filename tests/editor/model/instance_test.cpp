@@ -251,6 +251,12 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
         }
         VN_deleteMemReferences();
     }
+
+    __VN_Model *group = VN_modelExpandAllWithoutGeometry(father, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
+    ASSERT_TRUE(group && group->son && group->son->son);
+    EXPECT_EQ(group->son->mtrl[0], &blue) << "inside a group, too";
+    EXPECT_EQ(group->son->son->mtrl[0], &red);
+    VN_instanceDispose(&group, VN_WITHOUT_BROTHERS);
     for (__VN_Model *painted : {master, part, model})
         strip(painted);
 }
