@@ -196,7 +196,7 @@ TEST_F(Exchange, ProgramsGetTheShapeOfTheFrame)
         vn_finishMove(VN_MODELTYPE_MESH, mesh);
         ASSERT_GE(vn_shapeInsertKey(box, VN_frameToSec(float(frame))), 0);
     }
-    ASSERT_EQ(1, apply("looks", "Icon looker EFFECT_ICON\nWrite box kept\n"));
+    ASSERT_EQ(1, apply("watches", "Icon watcher EFFECT_ICON\nWrite box kept\n"));
     EXPECT_EQ(nullptr, vn_cusEffectOn(box)) << "it leaves the model alone";
     ASSERT_EQ(1, apply("grows", "Icon grower EFFECT_ICON\nWrite box p\nReplace box p\n"));
     for (const int frame : {11, 6, 1}) {
