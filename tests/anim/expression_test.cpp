@@ -41,6 +41,7 @@ TEST_F(ExpressionText, IsRefusedWithAReasonAndAPlace)
         {"= sine(1)", "Unknown function", "sine(1)"},
         {"= 3 * pow(2)", "The number of arguments doesn't match.", "pow(2)"},
         {"= sinus(10)", "The number of arguments doesn't match.", "sinus(10)"},
+        {"= 2 * CHN glove.thumb", "No such driver name or dof name", "glove.thumb"},
     };
     for (const auto &c : cases) {
         const char *location = VN_validCustomExpress(c.formula, nullptr, 0, nullptr, /*elementsMustExist=*/1);

@@ -393,6 +393,11 @@ TEST_F(ForeignModels, TakeMaterialsFromLibraries)
     EXPECT_EQ(1, red.diffuse.red);
     EXPECT_EQ(7, red.exponent);
     EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
+
+    setenv("WF_MTL_LIB", (folder + "/some.mtl").c_str(), 1); // for files that name none
+    EXPECT_TRUE(read(corners + "usemtl red\nf 1 2 3 4\n"));
+    unsetenv("WF_MTL_LIB");
+    EXPECT_STREQ("red", model->mtrl[0]->name);
 }
 
 TEST_F(ForeignModels, FindLibrariesBehindFoldersOfOtherMachines)
@@ -538,7 +543,8 @@ TEST_F(ForeignModels, OfPatchesAreWrittenAsPatches)
 {
     std::string points, numbers;
     for (int i = 1; i <= 16; ++i) {
-        points += "v " + std::to_string(i / 4) + " " + std::to_string(i % 4) + " " + std::to_string(i % 5) + "\n";
+        points +=
+            "v " + std::to_string(i / 4) + " " + std::to_string(i % 4) + " " + std::to_string(i % 5) + "\n";
         numbers += " " + std::to_string(i);
     }
     for (const auto &[keyword, type] : {std::pair{"bzp", VN_SPLINETYPE_BEZIER},

@@ -15,6 +15,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/spreadsheet.h"
+#include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
@@ -34,6 +35,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/vector_operators.h"
+#include "tests/database/sample_models.h"
 #include "tests/database/saved_scene.h"
 #include "tests/formula.h"
 
@@ -205,7 +207,15 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
     }
     ASSERT_EQ(4, model->nbdef);
     VN_Mesh *cube = VN_meshCube({1, 1, 1}, {0, 0, 0});
-    VN_modelAddDefinition(show("cube"), VN_MODELTYPE_MESH, cube);
+    __VN_Model *box = show("cube"), *wire = show("wire");
+    VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube);
+    cube->vertices[3].flags |= VN_VERTEX_TAGGED;
+    kluster *corner = VN_klusterAddToList(box, strdup("corner"), 1);
+    ASSERT_TRUE(vn_klusterSetFromTagged(box, corner));
+    ASSERT_EQ(0, vn_clusterInsertKey(box, corner, 0));
+    VN_modelAddDefinition(wire, VN_MODELTYPE_SPLINE, sampleSpline());
+    for (const float time : {0.0f, 1.0f})
+        ASSERT_GE(vn_shapeInsertKey(wire, time), 0);
     vn_noteAllSaved();
 
     auto *shape = static_cast<VN_Mesh *>(vn_wholeShape(model, 2));
@@ -224,6 +234,8 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
     tells(shape->polygons[20000].nodes[1].u, 0.5f);
     tells(shape->polygons[20000].nodes[1].normal, VN_Vector{1, 0, 0});
     tells(vn_meshEdge(shape, 30000).flags, uint16_t(VN_EDGE_HARD_BY_HAND));
+    tells(corner->anim->keys->entries[1], 0.5f);
+    tells(static_cast<VN_Spline *>(wire->data[1])->keys[1].position.y, 0.5f);
 }
 
 // A model that has only moved with time isn't written by a save at another frame, even if other models have changed.
@@ -236,8 +248,7 @@ TEST_F(SavedState, WritesNothingThatOnlyTimeHasMoved)
     __VN_Model *target = show("target"), *follower = show("follower"), *other = show("other");
     fcurve *curve = animate(other, VN_FCV_MODEL_TRANSLATION_X, 9);
     for (int axis = 0; axis < 3; ++axis)
-        for (const int first :
-             {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+        for (const int first : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
             animate(target, first + axis, 2 + float(axis))->keys[0].value = 1;
     for (const int constraint :
          {VN_REL_POSITION_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT})
@@ -436,6 +447,10 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     stone->chnVars->contactKind = 2;
     nameScene("town");
 
+    vn_elementOf(lid)->grafNode->display = VN_SHOW_HIDDEN;
+    vn_elementOf(ship)->grafNode->display = VN_SHOW_GHOSTED;
+    vn_elementOf(dial)->grafNode->colour = 5;
+
     const auto state = [this] {
         std::map<std::string, std::vector<float>> result;
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
@@ -444,6 +459,8 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
             numbers.assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
             for (const int32_t *setting : vn_relChainSettings(model))
                 numbers.push_back(float(*setting));
+            const __VN_GrafNode *node = elem(VN_CHAP_MODELS, i)->grafNode;
+            numbers.insert(numbers.end(), {float(node->display), float(node->colour)});
         }
         return result;
     };

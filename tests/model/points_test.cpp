@@ -13,6 +13,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "tests/database/current_scene.h"
+#include "tests/near.h"
 
 namespace
 {
@@ -279,8 +280,10 @@ TEST_F(Points, GoFromOneSpaceToAnother)
 {
     __VN_Model *a = newModel("a"), *b = newModel("b", a), *c = newModel("c");
     const VN_Vector scaling = {2, 2, 2}, turn = {0, 0, 1.5707963f}, there = {1, 0, 0};
-    for (__VN_Model *model : {a, b, c})
-        VN_modelSetState(model, &scaling, &turn, &there);
+    VN_modelSetState(a, &scaling, &turn, &there);
+    const VN_Vector slant = {0.3f, 0.5f, 0.7f}, apart = {1, -2, 3};
+    for (__VN_Model *model : {b, c})
+        VN_modelSetState(model, &scaling, &slant, &apart);
 
     const VN_Vector point = {3, 4, 5};
     VN_Vector out, back;
@@ -288,11 +291,10 @@ TEST_F(Points, GoFromOneSpaceToAnother)
         for (__VN_Model *to : {a, b, c}) {
             EXPECT_EQ(VN_elemConvertPos(from, to, &point, &out), &out);
             VN_elemConvertPos(to, from, &out, &back);
-            EXPECT_NEAR(back.x, 3, 1e-4f);
-            EXPECT_NEAR(back.y, 4, 1e-4f);
+            EXPECT_TRUE(near(back, point));
             VN_elemConvertOri(from, to, &point, &out);
             VN_elemConvertOri(to, from, &out, &back);
-            EXPECT_NEAR(back.x, 3, 1e-4f);
+            EXPECT_TRUE(near(back, point));
         }
 
     VN_elemConvertPos(a, nullptr, &point, &out);

@@ -72,6 +72,19 @@ TEST_F(Descriptions, EachNumberStandsForAMenuThatThereIs)
         std::filesystem::remove(effects() / ("any" + std::to_string(number) + ".cus"));
 }
 
+TEST_F(Descriptions, StandInTheMenuByTheirNames)
+{
+    for (const char name : std::string("hcafgbed"))
+        put(std::string("order_") + name + ".cus", "Menu 3");
+    scan();
+    std::string order;
+    for (const custom_menu_list_struct *menu = VN_cusModel.menus.next; menu && order.empty(); menu = menu->next)
+        for (const custom_effect_list_struct *effect = menu->effects.next; effect; effect = effect->next)
+            if (std::string(effect->name).starts_with("order_"))
+                order += effect->name[6];
+    EXPECT_EQ("abcdefgh", order);
+}
+
 TEST_F(Descriptions, SwitchesChooseTheCommand)
 {
     custom_effect_list_struct *effect =

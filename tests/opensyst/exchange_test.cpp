@@ -4,6 +4,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
@@ -26,6 +27,7 @@
 #include "sceneapi/model.h"
 #include "sceneapi/settings.h"
 #include "tests/built.h"
+#include "tests/near.h"
 #include "tests/opensyst/installed_effects.h"
 
 class Exchange : public InstalledEffects
@@ -194,11 +196,14 @@ TEST_F(Exchange, ProgramsGetTheShapeOfTheFrame)
         vn_finishMove(VN_MODELTYPE_MESH, mesh);
         ASSERT_GE(vn_shapeInsertKey(box, VN_frameToSec(float(frame))), 0);
     }
+    ASSERT_EQ(1, apply("watches", "Icon watcher EFFECT_ICON\nWrite box kept\n"));
+    EXPECT_EQ(nullptr, vn_cusEffectOn(box)) << "it leaves the model alone";
     ASSERT_EQ(1, apply("grows", "Icon grower EFFECT_ICON\nWrite box p\nReplace box p\n"));
     for (const int frame : {11, 6, 1}) {
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(float(frame) + 1, height(), 1e-4);
     }
+    EXPECT_NE(nullptr, vn_cusEffectOn(box));
 }
 
 // The result of an effect is shown, but the shape below it belongs to the user and survives each undo.
@@ -302,6 +307,51 @@ TEST_F(Exchange, TagsOfHolesAreCountedOnAfterTheOutline)
         for (int i = 0; i < points.count; ++i)
             tags += vn_isTagged(points, i) ? 'x' : '-';
     EXPECT_EQ("x-xxx-x", tags);
+}
+
+// What one effect has written, another one reads. The roof stands on a moved, turned and scaled tower.
+TEST_F(Exchange, PlacesAndUserDataComeBackFromFiles)
+{
+    __VN_Model *tower = VN_modelAllocate("tower"), *roof = VN_modelAllocate("roof"),
+               *flag = VN_modelAllocate("flag");
+    VN_modelCreateParentship(tower, roof);
+    VN_modelCreateParentship(roof, flag);
+    add(other, tower);
+    const auto place = [](__VN_Model *model, float step) {
+        const VN_Vector scaling = {1 + step, 1 + step, 1 + step}, rotation = {step, 2 * step, -step},
+                        translation = {3 * step, -step, 1};
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+    };
+    place(tower, 0.3f);
+    const auto run = [&](const std::string &name, const std::string &command) {
+        install(name, "Select branch roof\n" + command + "\n");
+        const QLN_Elem picked = handleOf(roof);
+        return vn_cusApply("Model", name.c_str(), &picked, 1, nullptr);
+    };
+    for (const std::string what : {"-srt", "-srt -g", "-matrix", "-matrix -g", "-hrc_srt", "-user_data"}) {
+        SCOPED_TRACE(what);
+        place(roof, 0.2f);
+        place(flag, 0.1f);
+        roof->userData = vn_userNode("note", 1);
+        const std::string file = " kept " + what;
+        std::string name = "places" + what;
+        std::ranges::replace(name, ' ', '_');
+        ASSERT_EQ(1, run(name + "_written", "Write roof" + file));
+        const VN_Vector roofAt = roof->gtrs, flagAt = flag->gtrs;
+        if (what == "-user_data") {
+            VN_userDataDispose(&roof->userData);
+        } else {
+            place(roof, 0.5f);
+            if (what == "-hrc_srt")
+                place(flag, 0.4f);
+        }
+        ASSERT_EQ(1, run(name + "_read", "Replace roof" + file));
+        EXPECT_TRUE(near(roof->gtrs, roofAt));
+        EXPECT_TRUE(near(flag->gtrs, flagAt));
+        ASSERT_TRUE(roof->userData);
+        EXPECT_STREQ("note", roof->userData->tag);
+        VN_userDataDispose(&roof->userData);
+    }
 }
 
 // A permanent effect comes back with all that its icon stores, tags and values, whichever of the two was sent first.

@@ -38,7 +38,8 @@ class FaultyEffects : public InstalledEffects
     custom_effect_list_struct *lift(const std::string &name, const std::string &function,
                                     const std::string &others = "")
     {
-        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n" + others + "_END\nIcon " + name +
+        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n" + others +
+                          "_END\nIcon " + name +
                           "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
                           "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
         const QLN_Elem picked = handleOf(box);
@@ -227,14 +228,16 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
 {
     const struct {
         const char *name, *functions;
-    } forms[] = {
-        {"context", "INIT_FUNCTION begin\nUPDATE_FUNCTION work\nCLEANUP_FUNCTION end\n"},
-        {"lists", "CUSTOM_INIT_FUNCTION begin_lists\nCUSTOM_UPDATE_FUNCTION work_lists\n"
-                  "CUSTOM_CLEANUP_FUNCTION end_lists\n"}};
+    } forms[] = {{"context", "INIT_FUNCTION begin\nUPDATE_FUNCTION work\nCLEANUP_FUNCTION end\n"},
+                 {"lists", "CUSTOM_INIT_FUNCTION begin_lists\nCUSTOM_UPDATE_FUNCTION work_lists\n"
+                           "CUSTOM_CLEANUP_FUNCTION end_lists\n"}};
+    const int database = makeDatabase("forms");
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "forms"));
     VN_historySetActive(1);
     for (const auto &[name, functions] : forms) {
         SCOPED_TRACE(name);
-        install(name, std::string("_DYNAMIC_LINK\nLINKNAME faulty\n") + functions + "_END\nIcon " + name +
+        install(name, std::string("_DYNAMIC_LINK\nLINKNAME faulty\n") + functions +
+                          "SAVE_FUNCTION save\n_END\nIcon " + name +
                           "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
                           "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
         const QLN_Elem picked = handleOf(box);
@@ -246,6 +249,7 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
         auto *diary = static_cast<char *>(dlsym(object, "diary"));
 
         VN_sceneFrameUpdate(2);
+        ASSERT_EQ(0, QLN_sceneSave(&database, &other)) << said();
         vn_historyBeginCommand("Delete");
         VN_graflistDeleteGrafnode(vn_currentGrafList(),
                                   VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
@@ -255,8 +259,17 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
         VN_sceneFrameUpdate(4);
         EXPECT_EQ(1, VN_historyUndoRedo(1));
         VN_sceneFrameUpdate(5);
-        EXPECT_STREQ("begin\nwork with data\nend with data\nbegin\nwork with data\nend with data\n", diary);
+        EXPECT_STREQ("begin\nwork with data\nsave with data\nwork with data\nend with data\n"
+                     "begin\nwork with data\nend with data\n",
+                     diary);
+
+        // One that the user cancels before it has begun has nothing to end.
         *diary = 0;
+        const auto run = vn_cusBeginRun(&VN_cusModel, VN_cusStatusGetEffectByName(&VN_cusModel, name), {});
+        ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
+        run->takeNoMore(/*isWanted=*/false);
+        run->goOn();
+        EXPECT_STREQ("", diary);
         dlclose(object);
     }
     VN_historyDispose();

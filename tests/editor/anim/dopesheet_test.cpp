@@ -160,7 +160,7 @@ class DopeSheet : public ItemScene
 
     VN_Camera camera = {};
     __VN_Grafport view = {};
-    VN_Ruler names = {}; // strip beside the view
+    VN_Ruler names = {};     // strip beside the view
     fcurve *curve = nullptr; // of the model made last
 };
 using Frames = std::vector<int>;

@@ -110,18 +110,18 @@ TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
     VN_schemComputeHierarchiesBBox(dict);
 
     __VN_Elem *root = add("root", nullptr), *child = add("child", root);
-    root->schemX = 1;
-    child->schemX = 4;
+    root->schemX = -4;
+    child->schemX = -1;
     child->schemY = -3;
     root->schemHidden = child->schemHidden = 1;
     child->schemFlags = 1;
     VN_schemProcessAllNewElems(dict, 0);
     EXPECT_EQ(at(old), (std::vector{8.0f, 0.0f}));
-    EXPECT_EQ(at(root), (std::vector{11.0f, 0.0f}));
-    EXPECT_EQ(at(child), (std::vector{14.0f, -3.0f}));
+    EXPECT_EQ(at(root), (std::vector{10.0f, 0.0f}));
+    EXPECT_EQ(at(child), (std::vector{13.0f, -3.0f}));
     EXPECT_EQ(root->schemFlags, 2);
     EXPECT_EQ(child->schemFlags, 1);
-    EXPECT_EQ(root->schemBox[2], 13); // the hidden child takes no room
+    EXPECT_EQ(root->schemBox[2], 12); // the hidden child takes no room
 
     VN_schemProcessAllNewElems(dict, 1);
     EXPECT_EQ(child->schemX - root->schemX, 3);

@@ -136,11 +136,12 @@ TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
 TEST_F(ChannelSetupTest, ADriverWithADialogIsChosenInAnyFolder)
 {
     writeFile("crank", "#!/bin/sh\nprintf 'DOF_NUM 1\\nDOF_NAME 0 turn\\n_END\\n'\ncat >/dev/null\n");
-    writeFile("crank.cus",
-              "Menu -100\nProcess crank crank\nChannels crank\n"
-              "Dialog\n1, \"S\", 3, 0, 0, 0, 0, 300, 200\n1, 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n"
-              "2, 3, \"\", 0, 30, 80, 50, 0\n3, 3, \"\", 0, 60, 80, 80, 0\n_SYMBOLS\nspeed 1\nsmooth 2\n_END\n"
-              "_EXCLUSIVE\n_END\n");
+    writeFile(
+        "crank.cus",
+        "Menu -100\nProcess crank crank\nChannels crank\n"
+        "Dialog\n1, \"S\", 3, 0, 0, 0, 0, 300, 200\n1, 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n"
+        "2, 3, \"\", 0, 30, 80, 50, 0\n3, 3, \"\", 0, 60, 80, 80, 0\n_SYMBOLS\nspeed 1\nsmooth 2\n_END\n"
+        "_EXCLUSIVE\n_END\n");
     _vn_ChnDrv crank = driver("crank", {});
     ASSERT_TRUE(vn_chnDescribe(&crank)) << said();
     ASSERT_EQ(1u, crank.dofs.size()) << said();
@@ -185,6 +186,8 @@ TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
     ASSERT_TRUE(vn_chnReplaceDriver(*vn_vantChn, 1, driver("d", {"w", "x", "y"})));
     EXPECT_EQ("ball.etrny = CHN d.y|", formulas());
     EXPECT_EQ(2, vn_vantChn->items[0].formula.source()->leaf->data.pair[1]) << "y is the third now";
+    ASSERT_TRUE(vn_chnReplaceDriver(*vn_vantChn, 1, driver("d", {"k", "x", "z"})));
+    EXPECT_EQ("ball.etrny = CHN d.z|", formulas()) << "the third one has another name";
     EXPECT_FALSE(vn_chnAddDriver(*vn_vantChn, driver("big", std::vector<std::string>(996, "z"))));
     EXPECT_TRUE(vn_chnAddDriver(*vn_vantChn, driver("big", std::vector<std::string>(995, "z"))));
 

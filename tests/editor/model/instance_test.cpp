@@ -36,6 +36,7 @@
 #include "samples/scene_maker.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
+#include "tests/near.h"
 #include "tests/one_command.h"
 
 // Clicks on these nodes, one after the other.
@@ -223,6 +224,8 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
     paint(master, &red);
     paint(part, &red);
     paint(model, &blue);
+    part->bmin = {-1, -2, -3};
+    part->bmax = {4, 5, 6};
 
     for (int keep : {0, 1}) {
         VN_setRegisterInstMatArraysBool(keep);
@@ -233,6 +236,8 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
         EXPECT_EQ(expansion->elem, model->elem);
         EXPECT_EQ(expansion->mtrl[0], &blue);
         EXPECT_EQ(expansion->son->mtrl[0], &red);
+        EXPECT_TRUE(near(expansion->son->bmin, part->bmin));
+        EXPECT_TRUE(near(expansion->son->bmax, part->bmax));
 
         __VN_Model *other = addModel("other");
         put(other, {1, 2, 1}, {0, 0, 0}, {0, 0, 3});
@@ -247,6 +252,12 @@ TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
         }
         VN_deleteMemReferences();
     }
+
+    __VN_Model *group = VN_modelExpandAllWithoutGeometry(father, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
+    ASSERT_TRUE(group && group->son && group->son->son);
+    EXPECT_EQ(group->son->mtrl[0], &blue) << "inside a group, too";
+    EXPECT_EQ(group->son->son->mtrl[0], &red);
+    VN_instanceDispose(&group, VN_WITHOUT_BROTHERS);
     for (__VN_Model *painted : {master, part, model})
         strip(painted);
 }

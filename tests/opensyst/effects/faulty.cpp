@@ -198,6 +198,12 @@ extern "C" int work(const __VN_CustomContext *context)
     return QLN_EFFECT_FINE;
 }
 
+extern "C" int save(const __VN_CustomContext *context)
+{
+    writeDown("save", dataOf(context));
+    return QLN_EFFECT_FINE;
+}
+
 extern "C" int end(const __VN_CustomContext *context)
 {
     writeDown("end", dataOf(context));
