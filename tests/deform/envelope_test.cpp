@@ -572,6 +572,23 @@ TEST_F(Global, AllSkinsOfAHierarchyFollow)
     VN_modelDispose(&chain, VN_WITHOUT_BROTHERS);
 }
 
+TEST_F(Global, ASkeletonIsFreeOnceItsLastSkinIsTakenOff)
+{
+    EXPECT_FALSE(vn_canBeSkin(root, VN_ENV_LOCAL)) << "it is a chain";
+    bindAs(VN_ENV_GLOBAL);
+
+    VN_envelopRelax(parts[1], chain, /*keepRelation=*/0, /*recursive=*/0);
+    EXPECT_TRUE(vn_canBeSkin(parts[1], VN_ENV_LOCAL));
+    joints[1]->vrot.z = pi / 2;
+    update();
+    VN_envelopHierUpdate(chain);
+    expectNear({1, 0.5f, 0}, pointOf(parts[0]), "the other one still follows");
+
+    VN_envelopRelax(parts[0], chain, /*keepRelation=*/0, /*recursive=*/0);
+    for (const __VN_Model *joint : joints)
+        EXPECT_EQ(VN_ENV_SKEL, joint->envRole);
+}
+
 TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
 {
     bindAs(VN_ENV_GLOBAL);

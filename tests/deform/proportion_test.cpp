@@ -3,6 +3,7 @@
 #include <random>
 
 #include "core/deform/proportion.h"
+#include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
@@ -151,6 +152,22 @@ TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
     __VN_Model *model = add("shells", VN_MODELTYPE_MESH, shells.release());
     tag(model, {1});
     EXPECT_EQ(followers(model, vn_proportionOfTagged(model)).size(), 3u);
+
+    // A hole is a ring of its own.
+    VN_Face *face = VN_faceAllocate();
+    face->nbHoles = 1;
+    face->holes = static_cast<VN_Spline *>(VN_calloc(1, sizeof(VN_Spline)));
+    VN_splineInit(face->holes);
+    for (const float half : {3.0f, 1.0f}) {
+        VN_Spline *loop = splineOf(VN_SPLINETYPE_LINEAR,
+                                   {{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}},
+                                   /*closed=*/true);
+        VN_splineTransfer(loop, half > 1 ? &face->contour : face->holes);
+        VN_splineDispose(&loop);
+    }
+    __VN_Model *frame = add("frame", VN_MODELTYPE_FACE, face);
+    EXPECT_EQ(followers(frame, vn_proportionOfPoint(frame, 5, {})),
+              (std::map<int, float>{{4, 2}, {5, 0}, {6, 2}}));
 
     // Followers of a key that mirrors another one move mirrored, whichever way they were found.
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}});

@@ -250,6 +250,7 @@ TEST_F(Shapes, SurfacesLookOutwardWhateverTheWeights)
     fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_WEIGHTS, 1), {{0, -1}, {1, 0.01f}});
     for (float time : {0.0f, 1.0f}) {
         at(time);
+        EXPECT_NEAR(time == 0 ? -10 : 0.1f, movedBy(MESH, model->data[0], model->orgdef), 1e-3);
         const VN_Vector normal = static_cast<VN_Mesh *>(model->data[0])->polygons[0].nodes[0].normal;
         EXPECT_NEAR(outward.x, normal.x, 1e-5);
         EXPECT_NEAR(outward.z, normal.z, 1e-5);

@@ -420,6 +420,28 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
     EXPECT_EQ(5, count);
 }
 
+TEST_F(Particles, AJitterOfTheirShapeMovesEachCorner)
+{
+    setup.CreateMotionPaths = 0;
+    setup.SourceVert = setup.DestVert = 1;
+    std::vector<VN_Vector> corners[2];
+    for (const int jitters : {0, 1}) {
+        setup.JitterShape = jitters;
+        setup.JitterShapeAmp = {0, 0, 0.3f};
+        const __VN_Model *flock = create(1);
+        ASSERT_TRUE(flock);
+        at(0);
+        const auto *mesh = static_cast<const VN_Mesh *>(flock->definition);
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            corners[jitters].push_back(mesh->vertices[i].position);
+    }
+    for (size_t i = 0; i < corners[0].size(); ++i) {
+        const VN_Vector offset = corners[1][i] - corners[0][i];
+        EXPECT_NEAR(0, std::hypot(offset.x, offset.y), 1e-5f) << i;
+        EXPECT_TRUE(offset.z != 0 && std::fabs(offset.z) < 0.3f) << i;
+    }
+}
+
 // Changes of the particle model during the flight must show on its copies.
 TEST_F(Particles, ChangeAsTheirModelDoes)
 {

@@ -177,7 +177,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         const char *what;
         std::function<void(__VN_Model *)> deform;
         int turned; // allowed freezes and centre moves if the model is moved, turned and scaled
-        int moved; // and if it is only moved
+        int moved;  // and if it is only moved
         int centre;
     } cases[] = {
         {"lattice", [&](__VN_Model *m) { bendInLattice(m, false); }, SCALING | TRANSLATION, ALL,
@@ -221,6 +221,15 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         {"stretch", [&](__VN_Model *m) { stretch(m); }, SCALING, NONE, SCALING | ROTATION | TRANSLATION},
         {"nothing", [](__VN_Model *) {}, ALL | SCALING | ROTATION | TRANSLATION, ALL,
          SCALING | ROTATION | TRANSLATION},
+        {"wave that is moved by keys",
+         [&](__VN_Model *m) {
+             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false);
+             const int wave = vn_elementOf(vn_waveStatus.waves)->index;
+             for (int axis = 0; axis < 3; ++axis)
+                 fill(animate(VN_CHAP_WAVES, wave, VN_FCV_WAVE_TRANSLATION_X + axis),
+                      {{0, 0.2f * float(axis)}, {1, 1 - float(axis)}});
+         },
+         SCALING | TRANSLATION, ALL, TRANSLATION},
     };
     const VN_Vector one = {1, 1, 1}, size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f},
                     position = {0.5f, 1, -0.3f};
