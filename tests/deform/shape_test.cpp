@@ -21,6 +21,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/transform/edited_points.h"
+#include "core/system/vector_operators.h"
 #include "tests/deform/moving_geometry.h"
 #include "tests/formula.h"
 
@@ -347,6 +348,19 @@ static std::string contentOf(void *mesh)
     const std::string content(bytes, size);
     free(bytes);
     return content;
+}
+
+TEST(MovedPoints, ViewsShowAPatchWhereItIs)
+{
+    auto *patch = static_cast<VN_Patch *>(newGeometry(PATCH));
+    VN_patchComputeSurface(patch); // the lines that views show
+    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+        patch->points[i].y += 3;
+    vn_finishMove(VN_MODELTYPE_PATCH, patch);
+    VN_Vector first;
+    VN_patchValue(patch, 0, 0, &first);
+    EXPECT_LT(length(patch->uLines[0] - first), 1e-5f);
+    VN_patchDispose(&patch);
 }
 
 // Hundreds of keys may be plotted for a large mesh, so keys share the polygons.

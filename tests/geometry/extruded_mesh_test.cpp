@@ -39,6 +39,9 @@ static void expectClosed(const MeshPtr &mesh)
     for (int i = 1; i <= mesh->nbEdges; ++i)
         EXPECT_TRUE(vn_meshEdge(mesh.get(), i).polygon1 >= 0 && vn_meshEdge(mesh.get(), i).polygon2 >= 0)
             << i;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            EXPECT_EQ(mesh->polygons[i].nodes[k].color, VN_CORNER_GREY) << i << ", " << k;
 }
 
 static std::vector<int> cornersOf(const VN_Polygon &polygon)

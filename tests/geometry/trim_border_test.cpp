@@ -301,9 +301,8 @@ TEST(TrimBorder, TwoPlanesMeetInALine)
                 << i;
             EXPECT_NEAR(0, i ? plane[0] * offset.x + plane[1] * offset.y + plane[2] * offset.z : 0, 1e-5)
                 << i;
+            EXPECT_NEAR(i || plane == p ? 1 : 0, std::hypot(plane[0], plane[1], plane[2]), 1e-5) << i;
         }
-        for (const float *plane : {p, p + 4})
-            EXPECT_NEAR(i ? 1 : plane == p, std::hypot(plane[0], plane[1], plane[2]), 1e-5) << i;
         const double cosine = p[0] * p[4] + p[1] * p[5] + p[2] * p[6];
         EXPECT_LT(std::fabs(cosine), .999) << i << ": one plane twice";
     }
@@ -547,8 +546,7 @@ TEST(TrimBorder, LinesThatLeaveAreClosedAlongTheBorder)
             Points line = row.line;
             if (back) {
                 std::reverse(line.begin(), line.end());
-                for (size_t i = 0; i < line.size();
-                     ++i) // a mark stands after a gap, which is now on the other side
+                for (size_t i = 0; i < line.size(); ++i) // a mark stands after a gap, which is now on the other side
                     line[i].flags = row.line[(line.size() - i) % line.size()].flags;
             }
             const SurfacePtr srf = makeSquare();

@@ -177,7 +177,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         const char *what;
         std::function<void(__VN_Model *)> deform;
         int turned; // allowed freezes and centre moves if the model is moved, turned and scaled
-        int moved;  // and if it is only moved
+        int moved; // and if it is only moved
         int centre;
     } cases[] = {
         {"lattice", [&](__VN_Model *m) { bendInLattice(m, false); }, SCALING | TRANSLATION, ALL,
