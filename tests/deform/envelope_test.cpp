@@ -575,6 +575,26 @@ TEST_F(Global, AllSkinsOfAHierarchyFollow)
     VN_modelDispose(&chain, VN_WITHOUT_BROTHERS);
 }
 
+TEST_F(Global, ASkinThatJoinsABentSkeletonFitsItStraight)
+{
+    bindAs(VN_ENV_GLOBAL);
+    joints[1]->vrot.z = pi / 2;
+    update();
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices = 1);
+    mesh->vertices[0].position = {2.5f, 0, 0}; // along the last bone
+    __VN_Model *added = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "added");
+    VN_modelCreateParentship(parts[0], added);
+    update();
+    vn_envelopeAddSkins(parts[0], vn_newSkins(parts[0], added), VN_ASSMTHD_NEAREST);
+
+    joints[1]->vrot.z = 0;
+    joints[2]->vrot.z = pi / 2;
+    update();
+    VN_envelopHierUpdate(chain);
+    expectNear({2, 0.5f, 0}, pointOf(added), "it follows the last bone");
+}
+
 TEST_F(Global, ASkeletonIsFreeOnceItsLastSkinIsTakenOff)
 {
     EXPECT_FALSE(vn_canBeSkin(root, VN_ENV_LOCAL)) << "it is a chain";

@@ -363,7 +363,8 @@ TEST_F(Fittings, ACopiedBranchBendsAlongItsOwnCurve)
 
 TEST_F(Fittings, TakeTheirKeysAlong)
 {
-    __VN_Model *curve = add("curve", VN_MODELTYPE_SPLINE, splineThrough({{0, 0, 0}, {2, 1, 0}, {5, 1, 0}, {9, 0, 0}})),
+    __VN_Model *curve = add("curve", VN_MODELTYPE_SPLINE,
+                            splineThrough({{0, 0, 0}, {2, 1, 0}, {5, 1, 0}, {9, 0, 0}})),
                *sheet = add("sheet", VN_MODELTYPE_PATCH,
                             patchRound(5, 6, [](double x, double y) { return vector(6 * x, 0, 5 * y); }));
     const struct {
