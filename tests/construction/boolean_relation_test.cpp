@@ -7,6 +7,7 @@
 #include "core/construction/boolean_relation.h"
 #include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
@@ -138,6 +139,17 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
     data->active = 1;
     at(0);
     EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
+
+    // The points of the first one now lie in the axes of its father, since a lattice bends the whole branch.
+    const VN_Vector above = {0, 5, 0};
+    VN_modelSetState(first, &one, &none, &above);
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(father, /*branch=*/true, vn_latticeAround(father, /*branch=*/true, cells, linear));
+    at(0);
+    EXPECT_EQ(first->latdep, father);
+    EXPECT_NEAR(volumeOf(rest), 8, 1e-4);
+    EXPECT_LT(length(lowestOf(rest) - VN_Vector{20, 5, 0}), 1e-4f);
 }
 
 // Many imported models have separate points for each face. The result shares them, and flat faces must stay flat.

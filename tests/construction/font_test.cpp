@@ -73,8 +73,9 @@ std::string part(int glyph, int x, int y, bool more, bool mirrored = false)
 }
 const std::string composite = word(-1) + std::string(8, '\0');
 
-// A font with the glyphs of the characters from '@' on. `blank` is the advance width of all characters
-std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
+// A font with the glyphs of the characters from '@' on. `blank` is the advance width of all characters. isListed: a list
+// has the numbers of the glyphs, less 5
+std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0, bool isListed = false)
 {
     std::string offsets, outlines;
     for (const std::string &glyph : glyphs) {
@@ -84,8 +85,11 @@ std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
     offsets += longWord(outlines.size());
 
     const int last = '@' + int(glyphs.size()) - 1;
-    const std::string segments = word(4) + std::string(6, '\0') + word(last) + word(0xffff) + word(0) +
-                                 word('@') + word(0xffff) + word(-'@') + word(1) + word(0) + word(0);
+    std::string segments = word(4) + std::string(6, '\0') + word(last) + word(0xffff) + word(0) + word('@') +
+                           word(0xffff) + word(isListed ? 5 : -'@') + word(1) + word(isListed ? 4 : 0) +
+                           word(0);
+    for (int i = 0; isListed && i < int(glyphs.size()); ++i)
+        segments += word(i - 5);
     const std::pair<const char *, std::string> tables[] = {
         {"hhea", std::string(34, '\0') + word(1)},
         {"hmtx", word(64 * blank) + word(0)},
@@ -180,6 +184,8 @@ TEST(Font, LettersAreFacesWithTheirHoles)
         {"G", "", VN_LETTERS_FACES},
     };
     for (const auto &[text, shape, kind] : cases) {
+        EXPECT_EQ(shape, shapeOf(textOf(fontOf(letters, /*blank=*/0, /*isListed=*/true), text, kind).get()))
+            << text;
         const Text made = textOf(fontOf(letters), text, kind);
         ASSERT_TRUE(made);
         EXPECT_EQ(shape, shapeOf(made.get())) << text;

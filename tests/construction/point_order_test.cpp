@@ -50,10 +50,15 @@ TEST_F(PointOrder, SurfacesTurnInEachDirection)
         });
     made->pointFlags[3 * 4 + 1] |= VN_POINT_TAGGED;
     VN_Patch *patch = made.release();
+    VN_patchComputeSurface(patch); // the lines that views show
     VN_modelShift(add("patch", VN_MODELTYPE_PATCH, patch), /*fromCurrent=*/1, /*countU=*/1, /*countV=*/1);
     EXPECT_EQ(patch->points[0].x, 3);
     EXPECT_EQ(patch->points[0].y, 1);
     EXPECT_TRUE(patch->pointFlags[0] & VN_POINT_TAGGED);
+    VN_Vector first;
+    VN_patchValue(patch, 0, 0, &first);
+    for (const VN_Vector *line : {patch->uLines, patch->vLines})
+        EXPECT_LT(length(line[0] - first), 1e-5f);
 
     VN_NurbsSrf *surface = makeSquare().release();
     const SurfacePtr before(VN_nurbsSrfCopy(surface));

@@ -238,14 +238,16 @@ TEST_F(Skin, AMuscleSwellsOnTheInnerSideAsTheJointBends)
 {
     bind({{0.5f, 0.2f, 0}, {0.5f, -0.2f, 0}, {0.5f, 0, 0.2f}});
     envdefcrv &inner = joints[0]->envInfo->crvA;
-    inner.mode = 2;
+    envdefcrv &outer = joints[0]->envInfo->crvB;
+    inner.mode = outer.mode = 2;
     inner.prm3 = 0.5f;
+    outer.prm3 = 0.25f;
     turn(joints[1], {});
     expectNear({0.5f, 0.2f, 0}, point(0), "straight");
 
     turn(joints[1], {0, 0, pi / 2});
     expectNear({0.5f, 0.3f, 0}, point(0), "half as high again");
-    expectNear({0.5f, -0.2f, 0}, point(1), "outside");
+    expectNear({0.5f, -0.25f, 0}, point(1), "outside, by its own curve");
     expectNear({0.5f, 0, 0.2f}, point(2), "at the side");
 }
 
@@ -518,7 +520,7 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
     skin->nbTxt = 0;
 }
 
-// The chain hangs below its envelopes: a mesh of one point with another one below it, or rigid models.
+// The chain hangs below its envelopes: three meshes of one point, one below the other, or rigid models.
 class Global : public Skin
 {
   protected:
@@ -531,6 +533,7 @@ class Global : public Skin
             part = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "part");
         }
         VN_modelCreateParentship(parts[0], parts[1]);
+        VN_modelCreateParentship(parts[1], parts[2]);
         VN_modelCreateParentship(parts[0], root);
         chain = root;
         chain->trans = chain->vrot = {};
@@ -548,7 +551,7 @@ class Global : public Skin
         return static_cast<VN_Mesh *>(part->definition)->vertices[0].position;
     }
 
-    __VN_Model *parts[2], *chain;
+    __VN_Model *parts[3], *chain;
 };
 
 TEST_F(Global, AllSkinsOfAHierarchyFollow)
@@ -570,6 +573,43 @@ TEST_F(Global, AllSkinsOfAHierarchyFollow)
     }
     EXPECT_FALSE(joints[1]->envInfo->lists);
     VN_modelDispose(&chain, VN_WITHOUT_BROTHERS);
+}
+
+TEST_F(Global, ASkinThatJoinsABentSkeletonFitsItStraight)
+{
+    bindAs(VN_ENV_GLOBAL);
+    joints[1]->vrot.z = pi / 2;
+    update();
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices = 1);
+    mesh->vertices[0].position = {2.5f, 0, 0}; // along the last bone
+    __VN_Model *added = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "added");
+    VN_modelCreateParentship(parts[0], added);
+    update();
+    vn_envelopeAddSkins(parts[0], vn_newSkins(parts[0], added), VN_ASSMTHD_NEAREST);
+
+    joints[1]->vrot.z = 0;
+    joints[2]->vrot.z = pi / 2;
+    update();
+    VN_envelopHierUpdate(chain);
+    expectNear({2, 0.5f, 0}, pointOf(added), "it follows the last bone");
+}
+
+TEST_F(Global, ASkeletonIsFreeOnceItsLastSkinIsTakenOff)
+{
+    EXPECT_FALSE(vn_canBeSkin(root, VN_ENV_LOCAL)) << "it is a chain";
+    bindAs(VN_ENV_GLOBAL);
+
+    VN_envelopRelax(parts[1], chain, /*keepRelation=*/0, /*recursive=*/0);
+    EXPECT_TRUE(vn_canBeSkin(parts[1], VN_ENV_LOCAL));
+    joints[1]->vrot.z = pi / 2;
+    update();
+    VN_envelopHierUpdate(chain);
+    expectNear({1, 0.5f, 0}, pointOf(parts[0]), "the other one still follows");
+
+    VN_envelopRelax(parts[0], chain, /*keepRelation=*/0, /*recursive=*/0);
+    for (const __VN_Model *joint : joints)
+        EXPECT_EQ(VN_ENV_SKEL, joint->envRole);
 }
 
 TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
@@ -634,7 +674,8 @@ TEST_F(Global, RigidModelsFollowAsAWhole)
     EXPECT_NEAR(pi / 2, parts[1]->vrot.z, 1e-5f);
 
     // With a share of 30 %, it turns and moves by that part only.
-    joints[1]->envInfo->lists->verts->weight = 30;
+    for (const envlist *list = joints[1]->envInfo->lists; list; list = list->next)
+        list->verts->weight = 30;
     VN_envelopCompUpdate(parts[1]);
     expectNear({1.5f - 0.3f * 0.5f, 0.3f * 0.5f, 0}, parts[1]->trans, "bent by a share");
     EXPECT_NEAR(0.3f * pi / 2, parts[1]->vrot.z, 1e-5f);

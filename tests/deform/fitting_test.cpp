@@ -360,3 +360,28 @@ TEST_F(Fittings, ACopiedBranchBendsAlongItsOwnCurve)
     VN_modelRemoveAllFittings(son);
     VN_glbDuplic.deformAnim = former;
 }
+
+TEST_F(Fittings, TakeTheirKeysAlong)
+{
+    __VN_Model *curve = add("curve", VN_MODELTYPE_SPLINE,
+                            splineThrough({{0, 0, 0}, {2, 1, 0}, {5, 1, 0}, {9, 0, 0}})),
+               *sheet = add("sheet", VN_MODELTYPE_PATCH,
+                            patchRound(5, 6, [](double x, double y) { return vector(6 * x, 0, 5 * y); }));
+    const struct {
+        int branch, type;
+        __VN_Model *carrier;
+    } cases[] = {{0, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_X, curve},
+                 {1, VN_FCV_BRANCH_CURVE_FITTING_TRANSLATION_X, curve},
+                 {0, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X, sheet},
+                 {1, VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_X, sheet}};
+    __VN_Model *model = add("pole", VN_MODELTYPE_MESH, pole(3));
+    for (const auto &[branch, type, carrier] : cases) {
+        ASSERT_TRUE((carrier == curve ? vn_modelFitToCurve : vn_modelFitToSurface)(model, carrier, branch))
+            << type;
+        const std::string before = relations(vn_elementOf(model));
+        fill(animate(model, type), {{0, 0}, {1, 0.5f}});
+        EXPECT_NE(before, relations(vn_elementOf(model)));
+        VN_modelRemoveAllFittings(model);
+        EXPECT_EQ(before, relations(vn_elementOf(model))) << type;
+    }
+}

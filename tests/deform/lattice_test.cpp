@@ -108,6 +108,32 @@ TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
     expectNormalsStand(static_cast<VN_Mesh *>(geometries[0].second));
 }
 
+// A layer of the grid is moved. Where an axis is smooth, the points in the layer follow by two thirds.
+TEST_F(Lattices, EachAxisIsLinearOrSmoothByItself)
+{
+    for (int smooth = 0; smooth < 3; ++smooth)
+        for (int across = 0; across < 3; ++across) {
+            VN_LatInterp kinds[3] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+            kinds[smooth] = VN_LATINTERP_BSPLINE;
+            VN_Lattice *lattice =
+                VN_latticeInitialize(4, 4, 4, kinds[0], kinds[1], kinds[2], {-3, -3, -3}, {3, 3, 3});
+            const auto along = [=](const VN_Vector &v) { return (&v.x)[across]; };
+            for (int i = 0; i < 64; ++i)
+                if (std::fabs(along(lattice->points[i]) - 1) < 0.1f)
+                    lattice->points[i] += VN_Vector{0.3f, 0.3f, 0.3f};
+            VN_Vector inLayer = {0.2f, 0.2f, 0.2f};
+            (&inLayer.x)[across] = 1;
+            VN_Mesh *mesh = octahedron(1, 1);
+            mesh->vertices[0].position = inLayer;
+            VN_latticeTransform(lattice, VN_MODELTYPE_MESH, mesh, mesh);
+            EXPECT_NEAR(length(mesh->vertices[0].position - inLayer) / length(VN_Vector{0.3f, 0.3f, 0.3f}),
+                        smooth == across ? 2 / 3.0f : 1, 1e-3f)
+                << smooth << across;
+            VN_meshDispose(&mesh);
+            VN_latticeDispose(&lattice);
+        }
+}
+
 // A polygon of two triangles passes their common corner twice. The normal at that corner must be turned only once.
 TEST_F(Lattices, TurnEachNormalOnce)
 {

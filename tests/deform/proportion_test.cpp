@@ -3,6 +3,7 @@
 #include <random>
 
 #include "core/deform/proportion.h"
+#include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
@@ -82,8 +83,7 @@ TEST_F(Proportions, TheWeightFollowsTheProfile)
 TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
 {
     std::mt19937 random(5);
-    std::vector<int> some,
-        upperRows; // those in a row have the same height, and those in a column the same place
+    std::vector<int> some, upperRows; // many points of the rows have equal coordinates
     for (int i = 0; i < 60; ++i)
         some.push_back(int(random() % 1271));
     for (int i = 600; i < 1271; ++i)
@@ -152,17 +152,35 @@ TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
     tag(model, {1});
     EXPECT_EQ(followers(model, vn_proportionOfTagged(model)).size(), 3u);
 
+    // A hole is a ring of its own.
+    VN_Face *face = VN_faceAllocate();
+    face->nbHoles = 1;
+    face->holes = static_cast<VN_Spline *>(VN_calloc(1, sizeof(VN_Spline)));
+    VN_splineInit(face->holes);
+    for (const float half : {3.0f, 1.0f}) {
+        VN_Spline *loop = splineOf(VN_SPLINETYPE_LINEAR,
+                                   {{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}},
+                                   /*closed=*/true);
+        VN_splineTransfer(loop, half > 1 ? &face->contour : face->holes);
+        VN_splineDispose(&loop);
+    }
+    __VN_Model *frame = add("frame", VN_MODELTYPE_FACE, face);
+    EXPECT_EQ(followers(frame, vn_proportionOfPoint(frame, 5, {})),
+              (std::map<int, float>{{4, 2}, {5, 0}, {6, 2}}));
+
     // Followers of a key that mirrors another one move mirrored, whichever way they were found.
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}});
-    static_cast<VN_Spline *>(straight->definition)->keys[1].flags |=
-        VN_POINT_TAGGED | VN_POINT_MIRRORS_1 | VN_POINT_MIRRORS_ODD;
-    const uint16_t mirrored = VN_PROPORTION_FOLLOWS | VN_PROPORTION_MIRROR_1 | VN_PROPORTION_ODD;
-    for (const int connected : {0, 1}) {
-        vn_proportion.connected = connected;
-        VN_Proportion *records = vn_proportionOfTagged(straight);
-        for (int i = 0; i < 4; ++i)
-            EXPECT_EQ(records[i].flags, i < 3 ? mirrored : 0) << i << connected;
-        free(records);
+    uint16_t &flags = static_cast<VN_Spline *>(straight->definition)->keys[1].flags;
+    for (int plane = 0; plane < 3; ++plane) {
+        flags = uint16_t(VN_POINT_TAGGED | VN_POINT_MIRRORS_0 << plane | VN_POINT_MIRRORS_ODD);
+        const uint16_t mirrored = VN_PROPORTION_FOLLOWS | VN_PROPORTION_MIRROR_0 << plane | VN_PROPORTION_ODD;
+        for (const int connected : {0, 1}) {
+            vn_proportion.connected = connected;
+            VN_Proportion *records = vn_proportionOfTagged(straight);
+            for (int i = 0; i < 4; ++i)
+                EXPECT_EQ(records[i].flags, i < 3 ? mirrored : 0) << i << plane << connected;
+            free(records);
+        }
     }
 }
 

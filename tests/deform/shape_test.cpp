@@ -21,6 +21,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/transform/edited_points.h"
+#include "core/system/vector_operators.h"
 #include "tests/deform/moving_geometry.h"
 #include "tests/formula.h"
 
@@ -250,6 +251,7 @@ TEST_F(Shapes, SurfacesLookOutwardWhateverTheWeights)
     fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_WEIGHTS, 1), {{0, -1}, {1, 0.01f}});
     for (float time : {0.0f, 1.0f}) {
         at(time);
+        EXPECT_NEAR(time == 0 ? -10 : 0.1f, movedBy(MESH, model->data[0], model->orgdef), 1e-3);
         const VN_Vector normal = static_cast<VN_Mesh *>(model->data[0])->polygons[0].nodes[0].normal;
         EXPECT_NEAR(outward.x, normal.x, 1e-5);
         EXPECT_NEAR(outward.z, normal.z, 1e-5);
@@ -346,6 +348,19 @@ static std::string contentOf(void *mesh)
     const std::string content(bytes, size);
     free(bytes);
     return content;
+}
+
+TEST(MovedPoints, ViewsShowAPatchWhereItIs)
+{
+    auto *patch = static_cast<VN_Patch *>(newGeometry(PATCH));
+    VN_patchComputeSurface(patch); // the lines that views show
+    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+        patch->points[i].y += 3;
+    vn_finishMove(VN_MODELTYPE_PATCH, patch);
+    VN_Vector first;
+    VN_patchValue(patch, 0, 0, &first);
+    EXPECT_LT(length(patch->uLines[0] - first), 1e-5f);
+    VN_patchDispose(&patch);
 }
 
 // Hundreds of keys may be plotted for a large mesh, so keys share the polygons.

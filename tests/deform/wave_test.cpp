@@ -269,6 +269,9 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     const auto *arrows = static_cast<const VN_Mesh *>(wave->icon->definition);
     for (int i = 0; i < arrows->nbVertices; ++i)
         EXPECT_LE(length(arrows->vertices[i].position), 1.0001f) << i;
+    for (const VN_WaveType type : {VN_WAVE_CIRCULAR, VN_WAVE_PLANAR, VN_WAVE_SPHERICAL})
+        EXPECT_TRUE(VN_validMesh(static_cast<VN_Mesh *>(addWave(type)->icon->definition), /*verbose=*/1))
+            << type;
     VN_Vector scaling = {1, 2, 3}, rotation = {0.1f, 0.2f, 0.3f}, translation = {10, 28, 30};
     VN_modelSetState(wave->icon, &scaling, &rotation, &translation);
 

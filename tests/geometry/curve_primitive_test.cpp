@@ -98,6 +98,8 @@ TEST(CurvePrimitive, SpiralsWidenAndRise)
     EXPECT_EQ(quadratic->dir.noPoints, 33);
     EXPECT_NEAR(quadratic->points[0].z, 7.75, 1e-4); // one step before the end
     EXPECT_NEAR(quadratic->points[32].z, -0.25, 1e-4);
+    EXPECT_NEAR(std::hypot(quadratic->points[0].x, quadratic->points[0].y), 3, 0.1);
+    EXPECT_NEAR(std::hypot(quadratic->points[32].x, quadratic->points[32].y), 1, 0.1);
     EXPECT_EQ(VN_nurbsSpiral(1, 3, 0, 1, 8, 4, 0), nullptr);
 }
 

@@ -39,6 +39,9 @@ static void expectClosed(const MeshPtr &mesh)
     for (int i = 1; i <= mesh->nbEdges; ++i)
         EXPECT_TRUE(vn_meshEdge(mesh.get(), i).polygon1 >= 0 && vn_meshEdge(mesh.get(), i).polygon2 >= 0)
             << i;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            EXPECT_EQ(mesh->polygons[i].nodes[k].color, VN_CORNER_GREY) << i << ", " << k;
 }
 
 static std::vector<int> cornersOf(const VN_Polygon &polygon)
@@ -72,6 +75,12 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
 {
     const int former = std::exchange(VN_nbPolMax, 10);
     bool tooMany;
+    {
+        const vn_ScopedHigherPolygonLimit inAnOlderScene;
+        EXPECT_NE(
+            MeshPtr(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 3, /*caps=*/true, &tooMany)),
+            nullptr);
+    }
     const MeshPtr just(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 2, /*caps=*/true, &tooMany));
     EXPECT_NE(just, nullptr);
     EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 3, /*caps=*/true, &tooMany), nullptr);
@@ -410,17 +419,19 @@ TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
                  {"double cone", half, false, 2 * PI, 8, 10, 16, 1, 1 / 3.0f},
                  {"hourglass", hourglass, false, 2 * PI, 8, 20, 32, 1, 1 / 3.0f},
                  {"a slice of it", half, false, PI / 2, 8, 11, 18, 1, 1 / 3.0f}};
-    for (const auto &[name, loop, closed, angle, steps, vertices, polygons, area, radius] : cases) {
-        SCOPED_TRACE(name);
-        vn_RevolutionAxis axis;
-        ASSERT_TRUE(vn_revolutionAxis(VN_REVOL_Y, nullptr, &axis));
-        bool tooMany;
-        const MeshPtr mesh(
-            vn_revolveToMesh(profileOf({loop}, closed), steps, angle, axis, /*caps=*/true, &tooMany));
-        expectClosed(mesh);
-        EXPECT_EQ(mesh->nbVertices, vertices);
-        EXPECT_EQ(mesh->nbPolygons, polygons);
-        const float step = angle / float(steps);
-        EXPECT_NEAR(volumeOf(mesh), area * radius * std::sin(step) * float(steps), 1e-3f);
-    }
+    const VN_Vector drawn[] = {{0, -3, 0}, {0, 5, 0}}; // the same axis as a curve
+    for (const int kind : {VN_REVOL_Y, VN_REVOL_PICKED_CURVE})
+        for (const auto &[name, loop, closed, angle, steps, vertices, polygons, area, radius] : cases) {
+            SCOPED_TRACE(std::string(name) + (kind == VN_REVOL_Y ? "" : " about a curve"));
+            vn_RevolutionAxis axis;
+            ASSERT_TRUE(vn_revolutionAxis(kind, drawn, &axis));
+            bool tooMany;
+            const MeshPtr mesh(
+                vn_revolveToMesh(profileOf({loop}, closed), steps, angle, axis, /*caps=*/true, &tooMany));
+            expectClosed(mesh);
+            EXPECT_EQ(mesh->nbVertices, vertices);
+            EXPECT_EQ(mesh->nbPolygons, polygons);
+            const float step = angle / float(steps);
+            EXPECT_NEAR(volumeOf(mesh), area * radius * std::sin(step) * float(steps), 1e-3f);
+        }
 }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 #include <utility>
+#include <vector>
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
@@ -55,6 +56,25 @@ static FacePtr makeNurbsFace(const std::vector<int> &counts)
         face->nurbsCurves[i].points[0].x = double(i);
     }
     return face;
+}
+
+// The knots follow the distances between the points, or the curve would bulge.
+TEST(Face, ShakenCurvesGetNewKnots)
+{
+    const FacePtr face = makeNurbsFace({6});
+    __VN_NurbsCrv &curve = face->nurbsCurves[0];
+    curve.dir.closed = 1;
+    curve.uniformity = VN_KNOTS_CHORD_LENGTH;
+    for (int i = 0; i < 6; ++i)
+        curve.points[i] = {std::cos(i * M_PI / 3), std::sin(i * M_PI / 3), 0, 1, 0};
+    VN_knotsCrvReparametrization(&curve);
+    const std::vector<double> before(curve.dir.knots, curve.dir.knots + curve.dir.noKnots);
+    const VN_Vector amplitude = {0.3f, 0.3f, 0};
+    VN_faceRandomize(face.get(), &amplitude, /*passes=*/1, /*taggedOnly=*/0);
+    const std::vector<double> after(curve.dir.knots, curve.dir.knots + curve.dir.noKnots);
+    EXPECT_NE(before, after);
+    VN_knotsCrvReparametrization(&curve);
+    EXPECT_EQ(after, std::vector<double>(curve.dir.knots, curve.dir.knots + curve.dir.noKnots));
 }
 
 TEST(Face, CopiesAreTheirOwn)

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <random>
+#include <set>
 #include <string.h>
 
 #include "core/geometry/mesh/mesh_edit.h"
@@ -283,6 +284,19 @@ TEST(MeshLists, AWholeMeshIsOneGroupAndOppositeNormalsGiveTheWorldsAxes)
 }
 
 // ---- Corners
+
+TEST(MeshCorners, EachGivenNormalCounts)
+{
+    MeshPtr mesh = makeBox();
+    VN_meshUpdate(mesh.get());
+    std::set<uint64_t> digests = {vn_meshGivenNormals(mesh.get(), 0, 8)};
+    for (const VN_Vector &normal : {VN_Vector{0.6f, 0.8f, 0}, {0.8f, 0.6f, 0}})
+        for (const int polygon : {0, 3}) {
+            mesh->polygons[polygon].nodes[1].normal = normal;
+            digests.insert(vn_meshGivenNormals(mesh.get(), 0, 8));
+        }
+    EXPECT_EQ(digests.size(), 5u);
+}
 
 TEST(MeshCorners, AVertexNormalIsTheMeanOfItsCorners)
 {

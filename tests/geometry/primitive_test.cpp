@@ -21,6 +21,8 @@ TEST(Primitive, ACubeLiesBetweenItsCornersAndLooksOutwards)
         const VN_Polygon &side = mesh->polygons[i];
         const VN_Vector fromMiddle = mesh->vertices[side.nodes[0].vertex].position - VN_Vector{1, 1, 0.5f};
         EXPECT_GT(dot(side.normal, fromMiddle), 0) << i;
+        for (int k = 0; k < 4; ++k)
+            EXPECT_EQ(side.nodes[k].color, VN_CORNER_GREY) << i;
     }
     VN_meshDispose(&mesh);
 }
@@ -50,6 +52,9 @@ TEST(Primitive, EachSolidIsClosedLooksOutwardsAndHasItsSize)
         const MeshPtr mesh(solid.mesh);
         ASSERT_NE(mesh, nullptr);
         EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
+        if (std::string(solid.name).ends_with("sphere")) {
+            EXPECT_FALSE(mesh->flags & VN_MESH_CREASED) << "it is smooth, however coarse";
+        }
         EXPECT_EQ(mesh->nbVertices, solid.vertices);
         EXPECT_EQ(mesh->nbEdges, solid.edges);
         EXPECT_EQ(mesh->nbPolygons, solid.polygons);

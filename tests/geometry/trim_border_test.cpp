@@ -6,16 +6,16 @@
 #include <random>
 #include <stdlib.h>
 
+#include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/for_effects/auto_border.h"
 #include "core/geometry/trim/for_effects/border_walk.h"
 #include "core/geometry/trim/for_effects/clipping_stack.h"
-#include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/for_effects/crossing_pieces.h"
 #include "core/geometry/trim/for_effects/image_points.h"
 #include "core/geometry/trim/for_effects/seam_cut.h"
 #include "core/geometry/trim/for_effects/seam_join.h"
-#include "core/geometry/trim/trim.h"
 #include "core/geometry/trim/for_effects/trim_status.h"
+#include "core/geometry/trim/trim.h"
 #include "tests/geometry/sample_nurbs.h"
 
 namespace
@@ -301,6 +301,7 @@ TEST(TrimBorder, TwoPlanesMeetInALine)
                 << i;
             EXPECT_NEAR(0, i ? plane[0] * offset.x + plane[1] * offset.y + plane[2] * offset.z : 0, 1e-5)
                 << i;
+            EXPECT_NEAR(i || plane == p ? 1 : 0, std::hypot(plane[0], plane[1], plane[2]), 1e-5) << i;
         }
         const double cosine = p[0] * p[4] + p[1] * p[5] + p[2] * p[6];
         EXPECT_LT(std::fabs(cosine), .999) << i << ": one plane twice";

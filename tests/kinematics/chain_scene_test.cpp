@@ -109,6 +109,14 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     EXPECT_EQ(nullptr, VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 2, VN_IKCNS_NONE));
 }
 
+TEST_F(ChainScene, AJointThatIsTurnedByHandPrefersToBendSo)
+{
+    __VN_Model *knee = addChain(3, 0.6f)->father;
+    const VN_Vector turn = {0, 0, -0.9f};
+    VN_skeJointRotate(nullptr, knee, &turn, /*absolute=*/1);
+    EXPECT_EQ(-0.9f, knee->invKin->prot.z);
+}
+
 TEST_F(ChainScene, EffectorsFollowTheirCurvesInAnyOrderOfFrames)
 {
     const VN_Vector from = {1, 3, 0}, to = {4, -1, 1};

@@ -1,6 +1,7 @@
 #include "tests/kinematics/dynamics_scene.h"
 
 #include "core/deform/lattice.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -109,6 +110,24 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
     EXPECT_NEAR(cube + 40 + apart + 32 * 4.5f * 4.5f, chain.inertie[1][1], 0.1f);
 }
 
+// Two balls on a line, which touch as spheres
+TEST_F(Dynamics, ADumbbellTurnsHeavilyAcrossItsLength)
+{
+    __VN_Model *first = solid("first", VN_MODELTYPE_MESH, VN_meshSphere(1, 64, 64), {}),
+               *second = solid("second", VN_MODELTYPE_MESH, VN_meshSphere(1, 64, 64), {6, 0, 0}, first);
+    second->phyProps = VN_dynamatterAllocate();
+    second->phyProps->density = 1;
+    body(first)->chnVars->contactKind = VN_CONTACTKIND_SPHERE;
+    for (__VN_Model *ball : {first, second})
+        ball->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
+    VN_dynachnGeometryUpdate(first);
+    const __VN_DynaChnVars &chain = *first->chnVars;
+    const float ball = chain.mass / 2, along = 2 * 0.4f * ball, across = along + 2 * ball * 3 * 3;
+    EXPECT_TRUE(near({3, 0, 0}, chain.cdm, 0.01f));
+    EXPECT_TRUE(near({along, across, across},
+                     {chain.inertieCdm[0][0], chain.inertieCdm[1][1], chain.inertieCdm[2][2]}, 0.5f));
+}
+
 TEST_F(Dynamics, BodiesInAGroupWeighThemselvesAlone)
 {
     __VN_Model *group = show("group"), *inner = show("inner"), *part = cube("part", {1, 1, 1}, {0, 5, 0});
@@ -189,6 +208,15 @@ TEST_F(Dynamics, AChainListsAllItsJointsAndSwitchesThemTogether)
     for (const __VN_Model *part : {root, a, b, c, d})
         EXPECT_EQ(VN_ALGO_DYN_CHAIN, part->role) << part->name;
     EXPECT_EQ(VN_ALGO_EFFECTOR, end->role);
+
+    // What stops a joint is measured as it is now.
+    __VN_Model *ground = cube("ground", {2, 2, 2}, {});
+    vn_dynaConstraintLink(d, VN_DYNCONS_OBSTACLE, ground, VN_OBSTACLE_BOX);
+    auto *mesh = static_cast<VN_Mesh *>(ground->definition);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position *= 5;
+    VN_dynachnObstacleBoundingUpdate(root);
+    EXPECT_TRUE(near({5, 5, 5}, ground->bmax));
 
     // Without joints, the chain can't be simulated.
     VN_modelDispose(&a, VN_WITHOUT_BROTHERS);

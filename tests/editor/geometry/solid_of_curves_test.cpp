@@ -290,6 +290,8 @@ TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
 {
     const auto model = [&](int kind, bool turned) {
         const Points &points = turned ? clockwise : square;
+        if (kind == 0) // a triangle
+            return addSpline(VN_SPLINETYPE_LINEAR, {points[0], points[1], points[2]}, /*closed=*/true);
         if (kind < 4)
             return addSpline(VN_SplineType(kind), points, /*closed=*/true);
         if (kind < 7)

@@ -388,6 +388,15 @@ TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
         EXPECT_LT(length(high - VN_Vector{one.high, one.high, 6}), 0.01f);
     }
 
+    VN_NurbsPoint &corner = square->projs[0]->curves[0]->points[0];
+    const double former = std::exchange(corner.x, 0.95);
+    at(0);
+    float farthest = 0;
+    for (int i = 0; i <= 40; ++i)
+        farthest = std::max(farthest, atFactor(drawn, i / 40.0).x);
+    EXPECT_NEAR(farthest, 0.95f, 0.01f) << "the projected curve was moved";
+    corner.x = former;
+
     // Without the cut, its curve must stay as an independent one.
     int count;
     __VN_NurbsCrv **lines = VN_nurbsTrimRemvPtsOnBorder(square, &count);
@@ -546,13 +555,27 @@ struct AllLiveSurfaces : LiveSurfaces {
         vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     }
 
+    static void drawOn(__VN_Model *model)
+    {
+        const CurvePtr line(nurbsOf({{-1, 9, -1}, {2, 9, 1}, {1, 9, 3}}, 2));
+        Trim *projection = VN_nurbsTrimCreateP(static_cast<VN_NurbsSrf *>(model->data[0]), line.get(),
+                                               trimOpHole, trimProjParallel, trimCoordSurface, {}, {0, -1, 0},
+                                               VN_identite, VN_identite, 10, surfaceOpProject);
+        EXPECT_EQ(VN_nurbsTrimTrim(projection), 1);
+        VN_nurbsTrimDestroy(&projection);
+        VN_modelTouchGeometry(model);
+    }
+
     static uint64_t shapeOf(const __VN_Model *model)
     {
         vn_Digest digest;
         const std::vector<VN_Vector> points = pointsOf(model);
         digest.add(points.data(), points.size() * sizeof(VN_Vector));
-        if (model->type == VN_MODELTYPE_NURBS_SURFACE)
-            digest.addTrimmed(*static_cast<VN_NurbsSrf *>(model->definition));
+        if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+            const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+            digest.addTrimmed(*srf);
+            digest.add(srf->noProjs);
+        }
         if (model->type == VN_MODELTYPE_MESH) {
             const auto *mesh = static_cast<VN_Mesh *>(model->definition);
             digest.add(vn_meshGivenNormals(mesh, 0, mesh->nbVertices));
@@ -681,8 +704,9 @@ TEST_F(AllLiveSurfaces, AnEditEndsTheRelation)
         };
         expectFollowing(true);
 
-        for (const auto edit : {movePoint, giveNormal}) {
-            if (edit == giveNormal && test.made->type != VN_MODELTYPE_MESH)
+        for (const auto edit : {movePoint, giveNormal, drawOn}) {
+            if ((edit == giveNormal && test.made->type != VN_MODELTYPE_MESH) ||
+                (edit == drawOn && test.made->type != VN_MODELTYPE_NURBS_SURFACE))
                 continue;
             inOneCommand([&] {
                 VN_modelSaveHistoryGeometry(VN_findGlData(list, test.made, VN_GRAF_MODEL),

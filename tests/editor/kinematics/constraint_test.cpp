@@ -470,6 +470,15 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
 }
 
+TEST_F(Constraints, WhatIsAimedKeepsTheRollThatItsUserGaveIt)
+{
+    __VN_Model *arrow = show("arrow");
+    arrow->pathParam[0] = 0.5f; // of what is aimed
+    arrow->pathParam[1] = 0.2f; // of what stands on a surface
+    EXPECT_TRUE(vn_tanConstrMapDirection(arrow, {1, 0, 0}));
+    EXPECT_TRUE(near({0.5f, 0, 0}, arrow->vrot));
+}
+
 // Above the ridge of a hill, a model is above neither side, but above the bottom.
 TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
 {
@@ -1510,9 +1519,9 @@ __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
 // The lifted strip stands upright in the end.
 TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
 {
-    for (const auto &[relation, isPicked] : {std::pair(VN_REL_CLUSTER_CENTRE_MATRIX, false),
-                                             {VN_REL_CLUSTER_CENTRE, false},
-                                             {VN_REL_CLUSTER_CENTRE, true}}) {
+    for (const auto &[relation, isPicked] : {std::pair(VN_REL_CLUSTER_CENTRE, true),
+                                             {VN_REL_CLUSTER_CENTRE_MATRIX, false},
+                                             {VN_REL_CLUSTER_CENTRE, false}}) {
         SCOPED_TRACE(relation);
         __VN_Model *centre = show("centre"), *sheet = showHeldSheet(relation, centre);
         place(centre, {1, 1, 0.5f});
@@ -1529,7 +1538,7 @@ TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
                                  VN_findGlData(list, centre, VN_GRAF_MODEL), /*wantedId=*/-1);
         else
             EXPECT_EQ(1, VN_edElementRelaxConstraint(sheet, VN_GRAF_MODEL, relation));
-        EXPECT_EQ("", relations(vn_elementOf(centre), /*fwd=*/false));
+        EXPECT_EQ(std::string::npos, relations(vn_elementOf(sheet)).find(std::to_string(relation)));
         EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
     }
 }

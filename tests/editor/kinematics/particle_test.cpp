@@ -420,6 +420,50 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
     EXPECT_EQ(5, count);
 }
 
+TEST_F(Particles, EachKindOfJitterDoesWhatItsNameSays)
+{
+    setup.CreateMotionPaths = 0;
+    setup.SourceVert = setup.DestVert = 1;
+    setup.JitterShapeAmp = setup.JitterTransAmp = {0.2f, 0.3f, 0.4f};
+    setup.JitterScaleAmp = setup.JitterRotateAmp = {0.3f, 0.3f, 0.3f};
+    static_cast<VN_Mesh *>(setup.ParticleModel->data[0])->vertices[2].position.z = 0.7f; // not flat
+    VN_modelTouchGeometry(setup.ParticleModel);
+    const auto corners = [&] {
+        const __VN_Model *flock = create(1);
+        at(0);
+        const auto *mesh = static_cast<const VN_Mesh *>(flock->definition);
+        std::vector<VN_Vector> result;
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            result.push_back(mesh->vertices[i].position);
+        return result;
+    };
+    const std::vector<VN_Vector> still = corners();
+    const auto changeOf = [&](const VN_Vector *moved, const VN_Vector *before) {
+        const auto size = [&](int i) { return length(moved[i] - moved[0]) / length(before[i] - before[0]); };
+        bool isBent = true;
+        for (int i = 0; i < 4; ++i)
+            isBent &= length(moved[i] - before[i]) > 0; // the first number drawn is tiny
+        if (isBent && std::fabs(size(1) - size(2)) + std::fabs(size(2) - size(3)) > 1e-4f)
+            return std::string("bent");
+        const VN_Vector side = (before[1] - before[0]) * size(1);
+        return std::string(length(moved[0] - before[0]) > 1e-4f ? "moved" : "") +
+               (length(moved[1] - moved[0] - side) > 1e-4f ? "turned" : "") +
+               (std::fabs(size(1) - 1) > 1e-4f && std::fabs(size(1) - size(2)) < 1e-4f ? "scaled" : "");
+    };
+    const std::pair<int32_t VN_ParticleStatus::*, const char *> kinds[] = {
+        {&VN_ParticleStatus::JitterShape, "bent"},
+        {&VN_ParticleStatus::JitterScale, "scaled"},
+        {&VN_ParticleStatus::JitterRotate, "turned"},
+        {&VN_ParticleStatus::JitterTrans, "moved"}};
+    for (const auto &[kind, change] : kinds) {
+        setup.*kind = 1;
+        const std::vector<VN_Vector> moved = corners();
+        setup.*kind = 0;
+        for (size_t i = 0; i < still.size(); i += 4)
+            EXPECT_EQ(change, changeOf(&moved[i], &still[i])) << i;
+    }
+}
+
 // Changes of the particle model during the flight must show on its copies.
 TEST_F(Particles, ChangeAsTheirModelDoes)
 {

@@ -227,6 +227,15 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         {"stretch", [&](__VN_Model *m) { stretch(m); }, SCALING, NONE, SCALING | ROTATION | TRANSLATION},
         {"nothing", [](__VN_Model *) {}, ALL | SCALING | ROTATION | TRANSLATION, ALL,
          SCALING | ROTATION | TRANSLATION},
+        {"wave that is moved by keys",
+         [&](__VN_Model *m) {
+             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false);
+             const int wave = vn_elementOf(vn_waveStatus.waves)->index;
+             for (int axis = 0; axis < 3; ++axis)
+                 fill(animate(VN_CHAP_WAVES, wave, VN_FCV_WAVE_TRANSLATION_X + axis),
+                      {{0, 0.2f * float(axis)}, {1, 1 - float(axis)}});
+         },
+         SCALING | TRANSLATION, ALL, TRANSLATION},
     };
     const VN_Vector one = {1, 1, 1}, size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f},
                     position = {0.5f, 1, -0.3f};
