@@ -1,16 +1,20 @@
 // Formulas that drive elements, and shaders of the external ray tracer with their curves
 
+#include <tuple>
+
 #include "core/anim/custom_value.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/expression.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
+#include "sceneapi/light.h"
 #include "sceneapi/material.h"
 #include "sceneapi/relation.h"
 #include "sceneapi/shader.h"
@@ -336,6 +340,35 @@ TEST_F(Shaders, HaveParametersWithCurves)
     ASSERT_EQ(0, QLN_mrshaderSetActive(&other, &shader, 0));
     ASSERT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));
     EXPECT_EQ(0, active);
+}
+
+TEST_F(Shaders, HaveListsOfLightsAndModels)
+{
+    write("library/MATERIAL_SHADERS/beam.mat",
+          "_DIALOG_TEMPLATE\n1, \"Beam\", 4, 0, 0, 0, 0, 300, 200\n"
+          "1, 5, \"\", 0, 0, 80, 20, 0, 0, MAX, 0\n2, 2, \"Lamps\", 90, 0, 170, 20, 0\n"
+          "3, 5, \"\", 0, 30, 80, 50, 0, 0, MAX, 0\n4, 2, \"Walls\", 90, 30, 170, 50, 0\n"
+          "_SYMBOLS\nlamps 1\nSELECT.lig.2 2\nwalls 3\nSELECT.mdl.5 4\n_END\n_BROWSER\n2 1\n4 3\n_END\n"
+          "_SHADER_DECLARE\ndeclare beam\narray\nlight lamps\n_END\n");
+    ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "beam", &shader)) << said();
+    const int lights = other.chapIds.id[VN_CHAP_LIGHTS], models = other.chapIds.id[VN_CHAP_MODELS];
+    QLN_Elem lamps[3], found[3];
+    for (QLN_Elem &lamp : lamps)
+        ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp));
+    ASSERT_EQ(0, QLN_mrshaderAddArrayElements(&other, &shader, /*arrayid=*/2, 3, lamps)) << said();
+    ASSERT_EQ(0, QLN_mrshaderRemoveArrayElements(&other, &shader, /*arrayid=*/2, 1, &lamps[1])) << said();
+
+    int count = -1;
+    EXPECT_EQ(0, QLN_mrshaderGetArrayNbElements(&other, &shader, lights, /*arrayid=*/2, &count)) << said();
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_mrshaderGetArrayElements(&other, &shader, lights, /*arrayid=*/2, 3, found));
+    EXPECT_EQ(std::tuple(lamps[0].elemid, lamps[2].elemid, -1),
+              std::tuple(found[0].elemid, found[1].elemid, found[2].elemid));
+    EXPECT_EQ(0, QLN_mrshaderGetArrayNbElements(&other, &shader, models, /*arrayid=*/5, &count)) << said();
+    EXPECT_EQ(0, count);
+    for (const auto &[chapter, list] : {std::pair(lights, 5), std::pair(models, 2)})
+        EXPECT_EQ(VN_ERR_BAD_ARGUMENT,
+                  QLN_mrshaderGetArrayNbElements(&other, &shader, chapter, list, &count));
 }
 
 } // namespace

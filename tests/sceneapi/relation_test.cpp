@@ -74,6 +74,15 @@ TEST_F(Related, AreMadeListedSwitchedAndRemoved)
     EXPECT_EQ(std::vector<int>{leader.elemid}, elements(follower, 0, VN_REL_POSITION_CONSTRAINT));
     EXPECT_EQ((std::vector<int>{follower.elemid, second.elemid}),
               elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
+    VN_RelList *list;
+    int count = 0;
+    QLN_Elem found[] = {leader, leader};
+    EXPECT_EQ(0, QLN_relationGetNbElements(&other, &leader, 1, VN_REL_POSITION_CONSTRAINT, &list, &count));
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(QLN_ERR_COUNT,
+              QLN_relationGetElements(&other, &leader, VN_REL_POSITION_CONSTRAINT, list, 1, found));
+    EXPECT_EQ(std::pair(follower.elemid, leader.elemid), std::pair(found[0].elemid, found[1].elemid))
+        << "there is room for one";
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, /*withGeometry=*/1, /*branch=*/1,
                                          QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));

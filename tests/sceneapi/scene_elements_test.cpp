@@ -47,38 +47,40 @@ TEST_F(Models, AreListedApartFromElementsOfOtherKinds)
 {
     const QLN_Elem box = cube();
     const int corners[] = {0, 1};
-    QLN_Elem made;
-    for (int i = 0; i < 2; ++i)
+    std::vector<QLN_Elem> models = {box}, lights(2), materials(3), textures(4), solids(5), clusters(6);
+    for (QLN_Elem &made : lights)
         ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_SPOT, &made)) << said();
-    for (int i = 0; i < 3; ++i)
+    for (QLN_Elem &made : materials)
         ASSERT_EQ(0, QLN_materialCreate(&other, &made)) << said();
-    for (int i = 0; i < 4; ++i)
+    for (QLN_Elem &made : textures)
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &made)) << said();
-    for (int i = 0; i < 5; ++i)
+    for (QLN_Elem &made : solids)
         ASSERT_EQ(0, QLN_texture3DCreate(&other, &made)) << said();
-    for (int i = 0; i < 6; ++i)
+    for (QLN_Elem &made : clusters)
         ASSERT_EQ(0, QLN_modelAddCluster(&other, &box, 2, corners, &made)) << said();
 
     const struct {
         const char *what;
         int (*count)(const QLN_Scene *, int *);
         int (*list)(const QLN_Scene *, int, QLN_Elem *);
-        int chapter, expected;
-    } kinds[] = {{"models", QLN_sceneGetNbModels, QLN_sceneGetModels, VN_CHAP_MODELS, 1},
-                 {"lights", QLN_sceneGetNbLights, QLN_sceneGetLights, VN_CHAP_LIGHTS, 2},
-                 {"materials", QLN_sceneGetNbMaterials, QLN_sceneGetMaterials, VN_CHAP_MATERIALS, 3},
-                 {"textures", QLN_sceneGetNbTexture2D, QLN_sceneGetTexture2D, VN_CHAP_TEXTURES2D, 4},
-                 {"solid textures", QLN_sceneGetNbTexture3D, QLN_sceneGetTexture3D, VN_CHAP_TEXTURES3D, 5},
-                 {"clusters", QLN_sceneGetNbClusters, QLN_sceneGetClusters, VN_CHAP_CLUSTERS, 6},
-                 {"waves", QLN_sceneGetNbWaves, QLN_sceneGetWaves, VN_CHAP_WAVES, 0}};
+        std::vector<QLN_Elem> made;
+    } kinds[] = {{"models", QLN_sceneGetNbModels, QLN_sceneGetModels, models},
+                 {"lights", QLN_sceneGetNbLights, QLN_sceneGetLights, lights},
+                 {"materials", QLN_sceneGetNbMaterials, QLN_sceneGetMaterials, materials},
+                 {"textures", QLN_sceneGetNbTexture2D, QLN_sceneGetTexture2D, textures},
+                 {"solid textures", QLN_sceneGetNbTexture3D, QLN_sceneGetTexture3D, solids},
+                 {"clusters", QLN_sceneGetNbClusters, QLN_sceneGetClusters, clusters},
+                 {"waves", QLN_sceneGetNbWaves, QLN_sceneGetWaves, {}}};
     for (const auto &kind : kinds) {
         int count = -1;
         EXPECT_EQ(0, kind.count(&other, &count)) << kind.what;
-        EXPECT_EQ(kind.expected, count) << kind.what;
-        std::vector<QLN_Elem> elements(kind.expected + 1);
-        EXPECT_EQ(0, kind.list(&other, kind.expected, elements.data())) << kind.what << said();
-        for (int i = 0; i < kind.expected; ++i)
-            EXPECT_EQ(other.chapIds.id[kind.chapter], elements[i].chapid) << kind.what;
+        EXPECT_EQ(int(kind.made.size()), count) << kind.what;
+        std::vector<QLN_Elem> elements(kind.made.size() + 1);
+        EXPECT_EQ(0, kind.list(&other, count, elements.data())) << kind.what << said();
+        for (size_t i = 0; i < kind.made.size(); ++i) {
+            EXPECT_EQ(kind.made[i].chapid, elements[i].chapid) << kind.what;
+            EXPECT_EQ(kind.made[i].elemid, elements[i].elemid) << kind.what;
+        }
     }
 }
 
@@ -91,6 +93,7 @@ TEST_F(Scenes, CountACameraAndItsInterestAsOne)
     EXPECT_EQ(1, nb);
     QLN_Elem el;
     EXPECT_EQ(0, QLN_sceneGetCameras(&own, 1, &el));
+    EXPECT_EQ(1, el.elemid) << "the interest heads the pair";
     EXPECT_EQ(QLN_ERR_COUNT, QLN_sceneGetCameras(&own, 0, &el));
 }
 
