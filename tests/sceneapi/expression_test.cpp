@@ -1,5 +1,7 @@
 // Formulas that drive elements, and shaders of the external ray tracer with their curves
 
+#include <string.h>
+
 #include <tuple>
 
 #include "core/anim/custom_value.h"
@@ -265,6 +267,43 @@ TEST_F(Shaders, AreGivenToOneOwner)
     ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, VN_T2D_REFLECTION));
     EXPECT_EQ(0, QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader))
         << said();
+}
+
+TEST_F(Shaders, OfEachKindHaveTheirOwner)
+{
+    QLN_Elem lamp, texture, solid;
+    ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp));
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
+    const struct {
+        VN_ChapKind kind;
+        const char *file;
+        const QLN_Elem *owner;
+    } cases[] = {{VN_CHAP_MATERIAL_SHADERS, "MATERIAL_SHADERS/a.mat", &looks},
+                 {VN_CHAP_SHADOW_SHADERS, "SHADOW_SHADERS/b.sha", &looks},
+                 {VN_CHAP_VOLUME_SHADERS, "VOLUME_SHADERS/c.vol", &looks},
+                 {VN_CHAP_TEXTURE2D_SHADERS, "TEXTURE2D_SHADERS/d.tex", &texture},
+                 {VN_CHAP_TEXTURE3D_SHADERS, "TEXTURE3D_SHADERS/e.tx3", &solid},
+                 {VN_CHAP_LIGHT_SHADERS, "LIGHT_SHADERS/f.lit", &lamp}};
+    for (const auto &[kind, file, owner] : cases) {
+        SCOPED_TRACE(file);
+        const int chapter = other.chapIds.id[kind];
+        write(std::string("library/") + file, sampleDescription({"depth"}));
+        ASSERT_EQ(0,
+                  QLN_elementMRShaderCreate(&other, owner, &library, chapter, strchr(file, '/') + 1, &shader))
+            << said();
+        QLN_Elem found;
+        int length = 0;
+        ASSERT_EQ(0, QLN_elementMRShaderGet(&other, owner, chapter, 1, &found)) << said();
+        EXPECT_EQ(shader.elemid, found.elemid);
+        EXPECT_EQ(chapter, found.chapid);
+        EXPECT_EQ(0, QLN_mrshaderGetNameLength(&other, &found, &length));
+        EXPECT_EQ(2, length) << "a number is added";
+        for (const QLN_Elem *stranger : {&looks, &texture, &solid, &lamp})
+            if (stranger != owner) {
+                EXPECT_NE(0, QLN_elementMRShaderCreate(&other, stranger, &library, chapter, "a", &shader));
+            }
+    }
 }
 
 // Scenes share a process, but must not share shaders.
