@@ -76,6 +76,9 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
          waitFor(true, first)});
     act({enter("pictureWindow*frame", "20"), key(XK_Return), waitFor(false, first),
          enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
+    act({click("frameSlider"), waitFor(false, first),
+         [] { EXPECT_EQ(vk::text(find("pictureWindow*frame")), "5") << "a tenth of the way"; },
+         enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
     act({click("togglePreview"), waitFor(false, first), click("toggleRender"), waitFor(true, first)});
     EXPECT_NE(changed, first);
 }
