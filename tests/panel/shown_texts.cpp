@@ -18,6 +18,7 @@ static std::map<Widget, std::string> helps;
 void vk::setHelp(Widget control, const char *text)
 {
     helps[control] = text;
+    on(control, XmNdestroyCallback, [control] { helps.erase(control); });
     static const auto original =
         reinterpret_cast<decltype(&vk::setHelp)>(dlsym(RTLD_NEXT, "_ZN2vk7setHelpEP10_WidgetRecPKc"));
     original(control, text);
