@@ -101,7 +101,7 @@ add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/
     $<TARGET_FILE:core_open> ${TEST_PROGRAMS})
 add_test(NAME installed COMMAND tests/check_installed ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_dependencies(test_mrTrans flat_tracer)
-foreach(name host mrTrans plugin render)
+foreach(name host mrTrans panel plugin render)
     target_sources(test_${name} PRIVATE tests/accepted.cpp)
 endforeach()
 add_dependencies(test_editor_render flat_tracer flatPreview)

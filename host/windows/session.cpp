@@ -471,8 +471,9 @@ void Session::readFrameRange()
     tool.getFrameRange(first, last);
     last = std::max(first, last);
     const int shown = std::clamp(frame, first, last);
+    const int jump = std::max((last - first) / 10, 1); // for a click beside the slider's knob
     XtVaSetValues(frameSlider, XmNminimum, first, XmNmaximum, std::max(last, first + 1), XmNvalue, shown,
-                  nullptr);
+                  XmNscaleMultiple, jump, nullptr);
     XtSetSensitive(frameSlider, last > first);
     if (frame != shown)
         showFrame(shown);

@@ -8,6 +8,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "tests/accepted.h"
+
 // Exists only if the core is built with the leak sanitizer.
 extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
@@ -49,6 +51,7 @@ int main(int count, char **arguments)
 {
     testing::InitGoogleTest(&count, arguments);
     const pid_t server = startDisplay();
+    compareWithAccepted();
     const int result = RUN_ALL_TESTS();
     kill(server, SIGTERM);
     waitpid(server, nullptr, 0);

@@ -9,7 +9,9 @@
 #include "core/system/temporary_value.h"
 #include "platform/viewkit/widgets.h"
 #include "sceneapi/camera.h"
+#include "tests/accepted.h"
 #include "tests/panel/panel_fixture.h"
+#include "tests/panel/shown_texts.h"
 
 static const Action returnKey = key(XK_Return);
 
@@ -325,6 +327,39 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
     act({click("pbAntiAliasing"), click("toggleBartlett"), enter("filterText*field", "9"),
          click("Antialiasing_Controls*OK")});
     EXPECT_EQ(setting("_filterValue"), "5") << "renders take no more";
+}
+
+// All texts are compared with the accepted ones.
+TEST_F(PanelTest, SaysWhatItsControlsDo)
+{
+    const auto tell = [this](Widget container) {
+        std::string texts = textsIn(container);
+        for (size_t at; (at = texts.find(folder)) != std::string::npos;)
+            texts.replace(at, folder.size(), "FOLDER");
+        addToAccepted(XtName(container) + (":\n" + texts));
+    };
+    const struct {
+        RenderMethod method;
+        std::vector<std::pair<const char *, const char *>> dialogs; // and the button that opens each
+    } methods[] = {{RENDER_BUILT_IN,
+                    {{"scenePushButton", "Scene_Browser"},
+                     {"pBSubRegion", "Sub_Region_Controls"},
+                     {"pBAnimStretch", "Animation_Stretch_Controls"},
+                     {"pbAntiAliasing", "Antialiasing_Controls"},
+                     {"pBDithering", "Dithering_Controls"},
+                     {"pBMotionBlur", "Motion_Blur_Controls"}}},
+                   {RENDER_RAY_TRACER,
+                    {{"pbAntiAliasing", "MentalRay_Antialiasing_Controls"},
+                     {"pBMotionBlur", "Mental_Ray_Motion_Blur_Controls"}}}};
+    tell(main);
+    tell(extra);
+    for (const auto &[method, dialogs] : methods) {
+        tool->_renderMethod = method;
+        panel->update();
+        for (const auto &[opens, dialog] : dialogs)
+            act({click(opens), [&, name = dialog] { tell(find(name)); },
+                 click(std::string(dialog) + "*Cancel")});
+    }
 }
 
 // The dialogs find their display by their parent widget, not by the global application.

@@ -17,7 +17,9 @@
 #include "host/project.h"
 #include "host/windows/session.h"
 #include "platform/viewkit/widgets.h"
+#include "tests/accepted.h"
 #include "tests/panel/panel_fixture.h"
+#include "tests/panel/shown_texts.h"
 
 class SessionTest : public SceneTest
 {
@@ -56,16 +58,26 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     };
     const Position atFirst = controls();
     std::vector<unsigned long> first, changed;
-    act({wait([&] {
+    const Action waitForPicture = wait([&] {
         first = picture();
         const size_t middle = first.size() / 2;
         return first[middle] != first[0];
-    })});
+    });
+    act({waitForPicture});
     EXPECT_EQ(controls(), atFirst) << "who clicks early would miss them";
+    addToAccepted(textsIn(find("pictureWindow*controls")));
+
+    // The picture fits its window at once. Later ones are compared with it.
+    const size_t former = first.size();
+    act({[] { XtVaSetValues(find("pictureWindow"), XtNwidth, 900, XtNheight, 500, nullptr); },
+         wait([&] { return picture().size() != former; }), waitForPicture});
 
     act({click("toggleshadows"), waitFor(false, first), [&] { changed = picture(); }, click("toggleshadows"),
          waitFor(true, first)});
     act({enter("pictureWindow*frame", "20"), key(XK_Return), waitFor(false, first),
+         enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
+    act({click("frameSlider"), waitFor(false, first),
+         [] { EXPECT_EQ(vk::text(find("pictureWindow*frame")), "5") << "a tenth of the way"; },
          enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
     act({click("togglePreview"), waitFor(false, first), click("toggleRender"), waitFor(true, first)});
     EXPECT_NE(changed, first);
@@ -211,18 +223,6 @@ TEST_F(SessionTest, ThePagesFollowTheirWindow)
         return y;
     };
     act({point("sceneInfo*label"), wheelDown(), wait([&] { return top() < -10; })});
-}
-
-static std::string labelOf(Widget label)
-{
-    XmString text = nullptr;
-    XtVaGetValues(label, XmNlabelString, &text, nullptr);
-    char *const words = static_cast<char *>(
-        XmStringUnparse(text, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
-    const std::string result = words ? words : "";
-    XtFree(words);
-    XmStringFree(text);
-    return result;
 }
 
 static std::string labelOf(const char *label)

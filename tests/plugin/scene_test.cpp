@@ -432,6 +432,20 @@ TEST_F(ToolWithScene, ProjectBringsSceneInputsAndTimeBack)
     EXPECT_EQ(copy.numLegs(), 2u);
 }
 
+// The last frame of the scene can't be computed back from so few.
+TEST_F(ToolWithScene, AProjectInQuickMotionStillKnowsAllFrames)
+{
+    open();
+    tool->_animStretchScale = 0.35f;
+    tool->StretchAnimation();
+    EXPECT_EQ(tool->_frameEnd, 3);
+
+    Lumacast restored(kit);
+    restored.read(fileWith(written(*tool)).get());
+    restored.ResetAnimation();
+    EXPECT_EQ(std::pair(restored._frameStart, restored._frameEnd), std::pair(1, 10));
+}
+
 // Changes that a scene may get while a project lies on disk
 TEST_F(ToolWithScene, InputsStayOnTheirTextures)
 {

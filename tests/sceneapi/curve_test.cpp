@@ -1,6 +1,8 @@
 // Splines, NURBS curves and surfaces, and patches, made from the vertices of a client
 
 #include <cmath>
+#include <functional>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -12,6 +14,7 @@
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "sceneapi/cluster.h"
+#include "sceneapi/control_vertex.h"
 #include "sceneapi/curve.h"
 #include "sceneapi/nurbs_curve.h"
 #include "sceneapi/nurbs_surface.h"
@@ -318,6 +321,100 @@ TEST_F(Shapes, SurfacesLieOverTheirGrids)
     const int few[] = {4, 0};
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_patchEdit(&other, &patch, types, open, few, grid));
     EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_patchEdit(&other, &surface, types, open, counts, grid));
+}
+
+// Points that programs name by handles, and clusters, stay on their points when the model gets a column more.
+TEST_F(Shapes, KnowTheirPointsAlsoInANewGeometry)
+{
+    const auto grid = [](int nbU, int nbV, int first) {
+        std::vector<QLN_DVector> points;
+        for (int i = 0; i < nbU * nbV; ++i)
+            points.push_back({2.0 * (i % nbU + first), 3.0 * (i / nbU), i / nbU % 2 * 1.0, 1});
+        return points;
+    };
+    constexpr int degrees[] = {3, 2}, before[] = {4, 5}, after[] = {5, 5},
+                  types[] = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE};
+    constexpr short open[] = {0, 0};
+    const auto sheet = grid(4, 5, 0), widerSheet = grid(5, 5, -1), wire = grid(5, 1, 0),
+               longerWire = grid(6, 1, -1);
+    const struct {
+        const char *what;
+        std::function<int(QLN_Elem *)> create;
+        std::function<int(const QLN_Elem &)> edit;
+    } cases[] = {
+        {"spline",
+         [&](QLN_Elem *made) {
+             return QLN_splineCreate(&other, VN_SPLINETYPE_BSPLINE, 0, 5, wire.data(), made);
+         },
+         [&](const QLN_Elem &el) {
+             return QLN_splineEdit(&other, &el, VN_SPLINETYPE_BSPLINE, 0, 6, longerWire.data());
+         }},
+        {"NURBS curve",
+         [&](QLN_Elem *made) { return QLN_nurbsCurveCreate(&other, 3, 0, 0, 5, wire.data(), made); },
+         [&](const QLN_Elem &el) { return QLN_nurbsCurveEdit(&other, &el, 3, 0, 0, 6, longerWire.data()); }},
+        {"patch",
+         [&](QLN_Elem *made) { return QLN_patchCreate(&other, types, open, before, sheet.data(), made); },
+         [&](const QLN_Elem &el) {
+             return QLN_patchEdit(&other, &el, types, open, after, widerSheet.data());
+         }},
+        {"NURBS surface",
+         [&](QLN_Elem *made) {
+             return QLN_nurbsSurfaceCreate(&other, degrees, 0, open, before, sheet.data(), made);
+         },
+         [&](const QLN_Elem &el) {
+             return QLN_nurbsSurfaceEdit(&other, &el, degrees, 0, open, after, widerSheet.data());
+         }}};
+    for (const auto &[what, create, edit] : cases) {
+        SCOPED_TRACE(what);
+        QLN_Elem model, cluster;
+        int count = 0, clustered = 2;
+        ASSERT_EQ(0, create(&model)) << said();
+        ASSERT_EQ(0, QLN_modelGetNbVertices(&other, &model, &count));
+        std::vector<QLN_SubElem> handles(static_cast<size_t>(count));
+        std::vector<int> numbers(handles.size()), wanted(handles.size());
+        std::iota(wanted.begin(), wanted.end(), 0);
+        ASSERT_EQ(0, QLN_modelGetCtrlVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, count, handles.data()))
+            << said();
+        ASSERT_EQ(0, QLN_ctrlVertexGetIndices(&other, &model, count, handles.data(), numbers.data()))
+            << said();
+        EXPECT_EQ(wanted, numbers);
+
+        ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 1, &clustered, &cluster)) << said();
+        const QLN_DVector former = vertex(model, QLN_GEOM_ORIGINAL, clustered);
+        ASSERT_EQ(0, edit(model)) << said();
+        ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &model, &cluster, 1, &clustered)) << said();
+        EXPECT_EQ(3, clustered);
+        EXPECT_EQ(former.x, vertex(model, QLN_GEOM_ORIGINAL, clustered).x);
+    }
+}
+
+TEST_F(Shapes, SurfacesBecomeCompatibleWhereTheyStand)
+{
+    constexpr int degrees[][2] = {{3, 2}, {2, 2}}, counts[][2] = {{4, 4}, {6, 4}};
+    constexpr short open[] = {0, 0};
+    QLN_Elem surfaces[2];
+    QLN_DVector before[2];
+    const auto corner = [&](int i) {
+        int count = 0;
+        EXPECT_EQ(0, QLN_modelGetNbVertices(&other, &surfaces[i], &count));
+        return vertex(surfaces[i], QLN_GEOM_ORIGINAL, count - 1);
+    };
+    for (const int i : {0, 1}) {
+        std::vector<QLN_DVector> grid;
+        for (int j = 0; j < counts[i][0] * counts[i][1]; ++j)
+            grid.push_back({double(j % counts[i][0] + i), double(j / counts[i][0]), double(j % 3), 1});
+        ASSERT_EQ(0,
+                  QLN_nurbsSurfaceCreate(&other, degrees[i], 0, open, counts[i], grid.data(), &surfaces[i]));
+        before[i] = corner(i);
+    }
+    ASSERT_EQ(0, QLN_nurbsSurfaceMakeCompatible(&other, 2, surfaces, /*direction=*/0)) << said();
+    int u[2], v[2];
+    for (const int i : {0, 1}) {
+        ASSERT_EQ(0, QLN_nurbsSurfaceGetNbKnots(&other, &surfaces[i], &u[i], &v[i]));
+        EXPECT_NEAR(before[i].x, corner(i).x, 1e-6) << i;
+        EXPECT_NEAR(before[i].z, corner(i).z, 1e-6) << i;
+    }
+    EXPECT_EQ(u[0], u[1]);
 }
 
 } // namespace

@@ -54,7 +54,9 @@ TEST_F(Databases, WhatIsNoDatabaseLeavesNoTrace)
     int dbase = 7;
     EXPECT_EQ(VN_ERR_NOT_A_DATABASE, QLN_databaseLoad(path("empty").c_str(), &dbase));
     EXPECT_EQ(VN_ERR_NOT_A_DATABASE, QLN_databaseLoad(path("nowhere").c_str(), &dbase));
+    said().clear();
     EXPECT_EQ(0, QLN_dbOpen(path("empty").c_str()));
+    EXPECT_NE("", said());
     EXPECT_EQ(7, dbase);
     EXPECT_EQ(1, VN_dbdir.count);
     EXPECT_EQ(0, QLN_databaseGetCurrent(&dbase, /*input=*/1));
@@ -254,7 +256,9 @@ TEST_F(Databases, UnlistedFoldersAreFoundFromTheWorkingDirectory)
     EXPECT_EQ(0, QLN_databaseIsEmpty("shots", &isEmpty)) << said();
     EXPECT_EQ(1, isEmpty);
     EXPECT_EQ(VN_ERR_DATABASE_NOT_FOUND, QLN_databaseIsEmpty("props", &isEmpty));
-    EXPECT_EQ(1, QLN_dbOpen("shots")) << said();
+    said().clear();
+    EXPECT_EQ(1, QLN_dbOpen("shots"));
+    EXPECT_EQ("", said());
     EXPECT_EQ(path("shots"), VN_dbdir.dbs[0]->path);
 }
 

@@ -183,6 +183,9 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     QLN_DVector result[2] = {};
     EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &model, &cluster, 1, 2, result)) << said();
     EXPECT_EQ(9, result[1].y);
+    const QLN_DVector higher[] = {{0, 18, 0, 1}, {0, 19, 0, 1}};
+    EXPECT_EQ(0, QLN_modelSetClusterKeyVertices(&other, &model, &cluster, 1, 2, higher)) << said();
+    EXPECT_NEAR(19, heightAt(2), 1e-3);
     EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetClusterVertexIndices(&other, &model, &cluster, 2, top));
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelRemoveClusterKey(&other, &model, &cluster, 2));
     EXPECT_EQ(0, QLN_modelRemoveClusterKey(&other, &model, &cluster, 1)) << said();

@@ -1,16 +1,22 @@
 // Formulas that drive elements, and shaders of the external ray tracer with their curves
 
+#include <string.h>
+
+#include <tuple>
+
 #include "core/anim/custom_value.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/expression.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
+#include "sceneapi/light.h"
 #include "sceneapi/material.h"
 #include "sceneapi/relation.h"
 #include "sceneapi/shader.h"
@@ -263,6 +269,43 @@ TEST_F(Shaders, AreGivenToOneOwner)
         << said();
 }
 
+TEST_F(Shaders, OfEachKindHaveTheirOwner)
+{
+    QLN_Elem lamp, texture, solid;
+    ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp));
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
+    const struct {
+        VN_ChapKind kind;
+        const char *file;
+        const QLN_Elem *owner;
+    } cases[] = {{VN_CHAP_MATERIAL_SHADERS, "MATERIAL_SHADERS/a.mat", &looks},
+                 {VN_CHAP_SHADOW_SHADERS, "SHADOW_SHADERS/b.sha", &looks},
+                 {VN_CHAP_VOLUME_SHADERS, "VOLUME_SHADERS/c.vol", &looks},
+                 {VN_CHAP_TEXTURE2D_SHADERS, "TEXTURE2D_SHADERS/d.tex", &texture},
+                 {VN_CHAP_TEXTURE3D_SHADERS, "TEXTURE3D_SHADERS/e.tx3", &solid},
+                 {VN_CHAP_LIGHT_SHADERS, "LIGHT_SHADERS/f.lit", &lamp}};
+    for (const auto &[kind, file, owner] : cases) {
+        SCOPED_TRACE(file);
+        const int chapter = other.chapIds.id[kind];
+        write(std::string("library/") + file, sampleDescription({"depth"}));
+        ASSERT_EQ(0,
+                  QLN_elementMRShaderCreate(&other, owner, &library, chapter, strchr(file, '/') + 1, &shader))
+            << said();
+        QLN_Elem found;
+        int length = 0;
+        ASSERT_EQ(0, QLN_elementMRShaderGet(&other, owner, chapter, 1, &found)) << said();
+        EXPECT_EQ(shader.elemid, found.elemid);
+        EXPECT_EQ(chapter, found.chapid);
+        EXPECT_EQ(0, QLN_mrshaderGetNameLength(&other, &found, &length));
+        EXPECT_EQ(2, length) << "a number is added";
+        for (const QLN_Elem *stranger : {&looks, &texture, &solid, &lamp})
+            if (stranger != owner) {
+                EXPECT_NE(0, QLN_elementMRShaderCreate(&other, stranger, &library, chapter, "a", &shader));
+            }
+    }
+}
+
 // Scenes share a process, but must not share shaders.
 TEST_F(Shaders, StayWhenAnotherSceneIsCleared)
 {
@@ -336,6 +379,35 @@ TEST_F(Shaders, HaveParametersWithCurves)
     ASSERT_EQ(0, QLN_mrshaderSetActive(&other, &shader, 0));
     ASSERT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));
     EXPECT_EQ(0, active);
+}
+
+TEST_F(Shaders, HaveListsOfLightsAndModels)
+{
+    write("library/MATERIAL_SHADERS/beam.mat",
+          "_DIALOG_TEMPLATE\n1, \"Beam\", 4, 0, 0, 0, 0, 300, 200\n"
+          "1, 5, \"\", 0, 0, 80, 20, 0, 0, MAX, 0\n2, 2, \"Lamps\", 90, 0, 170, 20, 0\n"
+          "3, 5, \"\", 0, 30, 80, 50, 0, 0, MAX, 0\n4, 2, \"Walls\", 90, 30, 170, 50, 0\n"
+          "_SYMBOLS\nlamps 1\nSELECT.lig.2 2\nwalls 3\nSELECT.mdl.5 4\n_END\n_BROWSER\n2 1\n4 3\n_END\n"
+          "_SHADER_DECLARE\ndeclare beam\narray\nlight lamps\n_END\n");
+    ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "beam", &shader)) << said();
+    const int lights = other.chapIds.id[VN_CHAP_LIGHTS], models = other.chapIds.id[VN_CHAP_MODELS];
+    QLN_Elem lamps[3], found[3];
+    for (QLN_Elem &lamp : lamps)
+        ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp));
+    ASSERT_EQ(0, QLN_mrshaderAddArrayElements(&other, &shader, /*arrayid=*/2, 3, lamps)) << said();
+    ASSERT_EQ(0, QLN_mrshaderRemoveArrayElements(&other, &shader, /*arrayid=*/2, 1, &lamps[1])) << said();
+
+    int count = -1;
+    EXPECT_EQ(0, QLN_mrshaderGetArrayNbElements(&other, &shader, lights, /*arrayid=*/2, &count)) << said();
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_mrshaderGetArrayElements(&other, &shader, lights, /*arrayid=*/2, 3, found));
+    EXPECT_EQ(std::tuple(lamps[0].elemid, lamps[2].elemid, -1),
+              std::tuple(found[0].elemid, found[1].elemid, found[2].elemid));
+    EXPECT_EQ(0, QLN_mrshaderGetArrayNbElements(&other, &shader, models, /*arrayid=*/5, &count)) << said();
+    EXPECT_EQ(0, count);
+    for (const auto &[chapter, list] : {std::pair(lights, 5), std::pair(models, 2)})
+        EXPECT_EQ(VN_ERR_BAD_ARGUMENT,
+                  QLN_mrshaderGetArrayNbElements(&other, &shader, chapter, list, &count));
 }
 
 } // namespace

@@ -1,14 +1,18 @@
 // Models as clients use them: hierarchies, positions, properties and appearance
 
+#include <string.h>
+
 #include <vector>
 
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
 #include "sceneapi/fcurve.h"
+#include "sceneapi/fcurve_key.h"
 #include "sceneapi/texture.h"
 #include "tests/sceneapi/models.h"
 
@@ -267,6 +271,42 @@ TEST_F(ModelHandles, GetCurvesOncePerProperty)
     EXPECT_EQ(-1, z.elemid);
     EXPECT_EQ(0, QLN_modelFcurveGetNodeMatte(&other, &model, &x));
     EXPECT_EQ(-1, x.elemid);
+}
+
+TEST_F(ModelHandles, FollowACurveForEachAxis)
+{
+    const QLN_Elem model = cube();
+    const struct {
+        const char *what;
+        int (*create)(const QLN_Scene *, const QLN_Elem *, QLN_Elem *, QLN_Elem *, QLN_Elem *);
+        int (*get)(const QLN_Scene *, const QLN_Elem *, int, float *, float *, float *);
+        float values[3];
+    } cases[] = {{"scaling", QLN_modelFcurveCreateScaling, QLN_modelGetScaling, {2, 0.5f, 3}},
+                 {"rotation", QLN_modelFcurveCreateRotation, QLN_modelGetRotation, {10, 20, 30}},
+                 {"translation", QLN_modelFcurveCreateTranslation, QLN_modelGetTranslation, {-4, 5, 6}}};
+    for (const auto &[what, create, get, values] : cases) {
+        QLN_Elem curves[3];
+        ASSERT_EQ(0, create(&other, &model, &curves[0], &curves[1], &curves[2])) << what << said();
+        for (int axis = 0; axis < 3; ++axis) {
+            QLN_SubElem key = {};
+            ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curves[axis], 1, &key)) << said();
+            ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &curves[axis], 1, &key, &values[axis])) << said();
+        }
+    }
+    qln_inScene(&other, [] {
+        VN_sceneFrameUpdate(7);
+        return 0;
+    });
+    for (const auto &[what, create, get, values] : cases) {
+        float found[3];
+        ASSERT_EQ(0, get(&other, &model, QLN_COORDSYS_LOCAL, &found[0], &found[1], &found[2])) << what;
+        for (int axis = 0; axis < 3; ++axis)
+            EXPECT_NEAR(values[axis], found[axis], 1e-4) << what << " " << axis;
+    }
+    float global[4][4], ofShape[4][4];
+    ASSERT_EQ(0, QLN_modelGetMatrix(&other, &model, QLN_COORDSYS_GLOBAL, global));
+    ASSERT_EQ(0, QLN_modelGetDeformationMatrix(&other, &model, ofShape)) << said();
+    EXPECT_EQ(0, memcmp(global, ofShape, sizeof global)) << "nothing deforms it";
 }
 
 TEST_F(ModelHandles, UseMaterialsAndTextures)

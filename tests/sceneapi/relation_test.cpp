@@ -13,11 +13,13 @@
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
+#include "sceneapi/cluster.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
 #include "sceneapi/material.h"
+#include "sceneapi/nurbs_surface.h"
 #include "sceneapi/relation.h"
 #include "sceneapi/relation_dictionary.h"
 #include "sceneapi/texture.h"
@@ -74,6 +76,15 @@ TEST_F(Related, AreMadeListedSwitchedAndRemoved)
     EXPECT_EQ(std::vector<int>{leader.elemid}, elements(follower, 0, VN_REL_POSITION_CONSTRAINT));
     EXPECT_EQ((std::vector<int>{follower.elemid, second.elemid}),
               elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
+    VN_RelList *list;
+    int count = 0;
+    QLN_Elem found[] = {leader, leader};
+    EXPECT_EQ(0, QLN_relationGetNbElements(&other, &leader, 1, VN_REL_POSITION_CONSTRAINT, &list, &count));
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(QLN_ERR_COUNT,
+              QLN_relationGetElements(&other, &leader, VN_REL_POSITION_CONSTRAINT, list, 1, found));
+    EXPECT_EQ(std::pair(follower.elemid, leader.elemid), std::pair(found[0].elemid, found[1].elemid))
+        << "there is room for one";
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, /*withGeometry=*/1, /*branch=*/1,
                                          QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
@@ -182,6 +193,65 @@ TEST_F(Related, BringTheirRecordsAlong)
     EXPECT_NEAR(10, z, 0.1);
     ASSERT_EQ(0, QLN_relationDestroy(&other, 2, pair, 1, &spot, VN_REL_LIGHT_INTEREST_PATH)) << said();
     EXPECT_EQ(VN_ERR_ERROR, QLN_lightRelationGetLigIntPathTiming(&other, &path, &spot, &start, &end));
+}
+
+// Of every type with a function of its own, one is made, listed and removed again.
+TEST_F(Related, OfEachTypeAreMadeAndRemoved)
+{
+    const QLN_Elem model = cube(), path = line(), camera = {other.dictIndex, chapters::cameras, 0, -1, 0};
+    QLN_Elem surface, cluster, paint, material, texture, solid, lamp;
+    constexpr int degrees[] = {3, 2}, counts[] = {4, 4}, corner = 0;
+    constexpr short open[] = {0, 0};
+    QLN_DVector grid[16];
+    for (int i = 0; i < 16; ++i)
+        grid[i] = {i % 4 * 2.0, i / 4 * 3.0, 0.1 * (i * i % 5), 1};
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degrees, /*param=*/0, open, counts, grid, &surface))
+        << said();
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 1, &corner, &cluster)) << said();
+    ASSERT_EQ(0, QLN_materialCreate(&other, &paint));
+    ASSERT_EQ(0, QLN_modelRelationCreateMat(&other, &model, &paint)) << "textures need one";
+    ASSERT_EQ(0, QLN_materialCreate(&other, &material));
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
+    ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_SPOT, &lamp));
+    ASSERT_EQ(0, QLN_lightSetSelective(&other, &lamp, 1));
+
+    const struct {
+        int type;
+        std::vector<QLN_Elem> active;
+        QLN_Elem passive;
+    } cases[] = {{VN_REL_POSITION_LIMIT, {path}, model},
+                 {VN_REL_ROTATION_LIMIT, {path}, model},
+                 {VN_REL_DIRECTION_CONSTRAINT, {path}, model},
+                 {VN_REL_TANGENT_CONSTRAINT, {path}, model},
+                 {VN_REL_CLUSTER_CENTRE_MATRIX, {path, cluster}, model},
+                 {VN_REL_NODE_CURVE_FITTING, {path, path}, model},
+                 {VN_REL_BRANCH_CURVE_FITTING, {path, path}, model},
+                 {VN_REL_NODE_SURFACE_FITTING, {surface, surface}, model},
+                 {VN_REL_BRANCH_SURFACE_FITTING, {surface, surface}, model},
+                 {VN_REL_MODEL_PATH, {path, path}, model},
+                 {VN_REL_CAMERA_PATH, {path, path}, camera},
+                 {VN_REL_INTEREST_PATH, {path, path}, camera},
+                 {VN_REL_LIGHT_PATH, {path, path}, lamp},
+                 {VN_REL_LIGHT_INTEREST_PATH, {path, path}, lamp},
+                 {VN_REL_SELECTIVE_MODELS, {model}, lamp},
+                 {VN_REL_MODEL_MATERIAL, {material}, model},
+                 {VN_REL_GLOBAL_TEXTURE2D, {texture}, model},
+                 {VN_REL_GLOBAL_TEXTURE3D, {solid}, model},
+                 {VN_REL_LOCAL_TEXTURE2D, {texture}, material},
+                 {VN_REL_LOCAL_TEXTURE3D, {solid}, material}};
+    for (const auto &[type, active, passive] : cases) {
+        SCOPED_TRACE(QLN_reldctRelName(type));
+        const int count = int(active.size());
+        const std::vector<int> former = elements(passive, 0, type);
+        said().clear();
+        ASSERT_EQ(0, QLN_relationCreate(&other, count, active.data(), 1, &passive, type, nullptr)) << said();
+        const std::vector<int> found = elements(passive, 0, type);
+        EXPECT_NE(found.end(), std::ranges::find(found, active[0].elemid));
+        ASSERT_EQ(0, QLN_relationDestroy(&other, count, active.data(), 1, &passive, type)) << said();
+        EXPECT_EQ(former, elements(passive, 0, type));
+        EXPECT_EQ("", said());
+    }
 }
 
 TEST_F(Related, ThatWouldContradictTheirRecordsAreRefused)

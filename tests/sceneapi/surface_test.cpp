@@ -250,6 +250,23 @@ TEST_F(Surfaces, ShowTheirTriangles)
                                                       &texture, &thisU, &thisV))
         << said();
     EXPECT_EQ(u[1], thisU);
+
+    // Global textures belong to the model. Their pairs stand behind those of the material's textures.
+    QLN_Elem global[2];
+    for (const int i : {0, 1}) {
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &global[i]));
+        ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &global[i], i == 0 ? VN_T2D_XZ : VN_T2D_YZ));
+        ASSERT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &box, &global[i])) << said();
+    }
+    float globalU[72], globalV[72];
+    ASSERT_EQ(0,
+              QLN_triCtrlVertexGetGlobalUVTxtCoords(&other, &box, 36, corners, 2, global, globalU, globalV))
+        << said();
+    for (int i = 0; i < 36; ++i) {
+        EXPECT_NEAR((positions[i].x + 1) / 2, globalU[2 * i], 1e-3) << i;
+        EXPECT_NEAR((positions[i].z + 1) / 2, globalU[2 * i + 1], 1e-3) << i;
+        EXPECT_NEAR((1 - positions[i].y) / 2, globalV[2 * i + 1], 1e-3) << i;
+    }
     corners[0].index = 99;
     EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, positions));
 }
