@@ -55,7 +55,7 @@ int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap 
         if (index >= count)
             continue;
         QLN_elemInit(&textures[index], owner->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D],
-                     vn_indexOf(vn_elementOf(texture)), -1);
+                     vn_indexOf(vn_elementOf(texture)), /*groupid=*/-1);
     }
     return index == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect texture count given");
 }
@@ -92,12 +92,13 @@ int QLN_materialRelationCreateT2DLoc(const QLN_Scene *scene, const QLN_Elem *mat
             if (qln_textureIsUsed(texture))
                 return call.refuse("2D Texture already in use");
 
+            // Pictures are loaded again when they are needed.
             VN_globalMapListDelete();
             VN_deleteImageMapElems(vn_currentDict());
             __VN_LclMap *current = owner->lastTexture2D;
             vn_textureLink(&owner->texture2D, &owner->lastTexture2D, &owner->nbTexture2D, texture);
             if (current)
-                owner->lastTexture2D = current;
+                owner->lastTexture2D = current; // vn_textureLink has made the new one current
             VN_edModelSetLTexture2D(owner, texture);
             VN_texture2DSetDirty(texture);
             elem->dirty = 1;

@@ -63,6 +63,7 @@ int QLN_modelGetNbTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_
     });
 }
 
+// Also clears all models below, and those that follow this one among its brothers.
 static void clearTriangles(__VN_Model *first)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
@@ -91,7 +92,7 @@ static int withLooks(__VN_Model *model, Work work)
     model->nbTxt = 0;
     for (const __VN_LclMap *texture = model->txt; texture; texture = texture->next)
         ++model->nbTxt;
-    VN_initTxtCnt(dict);
+    VN_initTxtCnt(dict); // counts the textures of materials
     VN_propagate(dict);
     VN_setUvWrapFlags(dict);
 
@@ -114,7 +115,7 @@ static int triangulate(__VN_Model *model, void *geometry)
 {
     const int status = withLooks(model, [=] {
         const TemporaryValue shown(model->definition, geometry);
-        VN_makeVertices(model, /*detail=*/-1);
+        VN_makeVertices(model, /*detail=*/-1); // -1: the surface's own detail
         VN_textureVerts(model);
     });
     return status ? status : requireTriangles(model);

@@ -274,7 +274,7 @@ void vn_KnownValues::noteSaved(const VN_ElemDict &dict)
     noteSaved(dict, nullptr);
 }
 
-void vn_KnownValues::noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem)
+void vn_KnownValues::noteSetByUser(const VN_ElemDict &dict, const __VN_Elem *elem)
 {
     eachKnown(*this, dict, [&](auto &known, const auto &, int, const __VN_Elem *owner) {
         if (owner == elem)

@@ -62,7 +62,7 @@ class vn_KnownValues
     void noteUsersSaved(const VN_ElemDict &dict, const vn_ElemChoice &written);
 
     // A device has moved the element for the user, perhaps while the frame changed, so its values are the user's
-    void noteUsers(const VN_ElemDict &dict, const __VN_Elem *elem);
+    void noteSetByUser(const VN_ElemDict &dict, const __VN_Elem *elem);
 
     void beginCommand(const VN_ElemDict &dict);
 

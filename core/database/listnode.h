@@ -63,7 +63,9 @@ void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // replaces charact
 // Changes the name in place and returns it. It must be on the heap: an empty name is freed, and null is returned
 char *VN_dbnameCheckValidity(char *name, int isPrefix);
 int VN_dbCheckVersionString(const char *text, int *major, int *minor); // 1: exactly two numbers, as in "3-0"
-int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down);  // `down` is a direction; 0: already the lowest
+int VN_dbfilenameChangePrecision(
+    __VN_Elem *elem,
+    int down); // down 1: to the next lower number, else to the next higher one; returns 0 below 0
 void VN_dbfilenameSetPrjName(char *out, VN_DbListNode *node); // leaves the node's names unchanged
 const char *VN_dbfilenameRemovePath(const char *path);        // last component, usually within `path`
 

@@ -118,11 +118,11 @@ void vn_relAllocate(VN_Relations *side); // creates six empty groups
 void vn_relDispose(VN_Relations *side);  // with their relations, but not the copies at the other ends
 
 // Functions that add relations return 1 if both elements are live, even if the relation isn't added because there is an
-// equal one or the fan-out is exhausted. In both cases they take over `data`. Rules count from 1.
+// equal one or the fan-out is exhausted. In both cases they take over `data`. rule: which of the type's rules, from 1
 int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule = 1,
                            int position = 0);
 
-// Takes the chapters from the rule
+// The same with data
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                                    int position, void *data, int active = 1);
 
@@ -174,7 +174,7 @@ __VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *el
                                                 int id, int chapter, int *outChapter, int *outIndex,
                                                 int serial);
 
-// Returns the OBJECT of the related element
+// Returns the RECORD of the related element
 void *VN_elemdictGetFirstRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                      int chapter, __VN_Elem **related, int *cursor);
 
@@ -182,7 +182,7 @@ void *VN_elemdictGetFirstRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd
 void *VN_elemdictGetNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                     int chapter, __VN_Elem **related, int *cursor);
 
-// Returns the object of the related element; n counts from 0
+// Returns the record of the related element; n counts from 0
 void *VN_elemdictGetNthRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int n, int fwd, int group, int id,
                                    int chapter, __VN_Elem **related);
 
@@ -193,15 +193,16 @@ int VN_elemdictGetCurRelationIndex(__VN_Elem *elem, int fwd, int group); // 0: n
 // Restores the value of VN_elemdictGetCurRelationIndex
 void VN_elemdictSetCurRelationIndex(__VN_Elem *elem, int fwd, int group, int value);
 
-// Makes the relation marked by `current` the current one. 1: found; *group becomes its group
+// Makes the relation of this type whose `current` is set the current one of its group. 1: found; *group becomes its group
 int VN_elemdictSetCurrRelPointer(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group);
 void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id); // for relations that start at the element
 
-// Finds the next series of relations with the same serial number, from *group on, which it updates
+// Finds the next series of relations with the same serial number, from *group on, which it updates. forward 0: searches
+// backwards; restart 1: from the first group, or backwards from the last one
 VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group,
                                             int chapter, int forward, int restart);
 
-// Also makes the relation the current one; null: not found
+// Finds the relation with this serial number, and makes it the current one; null: not found
 VN_ARelation *VN_elemdictSetRelToSerialid(VN_ElemDict *dict, __VN_Elem *elem, int id, int serial, int fwd);
 
 // The n-th of adjacent relations of a type that start at the element; n counts from 0
@@ -211,7 +212,7 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *dict, __VN_Elem *elem, int id,
 VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, int id, int chapter,
                                             int index, int serial = -1);
 
-// Finds the source's copy of a relation that ends at the element; `chapter` is the element's own
+// Finds the first relation that ends at the element, and returns its source's copy; `chapter` is the element's own
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
 
 // The elements to which relations of a type lead from this element, and those from which such relations lead to it, in
@@ -231,7 +232,8 @@ int VN_elemdictRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int g
 int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
                                    int maxId, int chapter);
 
-// The number of series with the same serial number. *index is that of rel's series, from 1; 0: not found
+// Relations with the same serial number are a series. Returns the number of series; *index is that of rel's series, from
+// 1; 0: not found
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *index);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another element has a relation to it
 
@@ -267,7 +269,7 @@ int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, in
 // Removes all relations of one direction. Mind that the last parameter is 1 for backward, unlike `fwd`
 int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward);
 
-// Removes the relations of an element. Always returns 1. keepIfShared: an element that is also used by others than the
+// Deletes an element with its relations. Always returns 1. keepIfShared: an element that is also used by others than the
 // parent only loses its relations with the parent; membership in a named selection doesn't count as use. freeSlot: also
 // frees the slot. parentChapter -1: any
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent = -1,
@@ -294,5 +296,5 @@ bool vn_modelOrdersTree(__VN_Model *model);
 void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id);
 void vn_relRemoveForSort(__VN_Elem *elem); // the element's copies; call it for the elements at both ends
 
-// Adds a VN_REL_CUSTOM_EFFECT to each input; inputs may be null if count is 0
+// Adds a VN_REL_CUSTOM_EFFECT to each input; icon: the model that stands for the effect; inputs may be null if count is 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

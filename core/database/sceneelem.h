@@ -196,6 +196,7 @@ void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // chapter of the SHADER; c
 // Puts another instance into the element, which takes its name. The caller still owns the old instance
 void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter);
 
+// For an array parameter, which has the number arrayId; `chapter` is that of `elem`
 void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                                    int arrayId);
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
@@ -260,7 +261,7 @@ void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN
 void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, int branch);
 void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch);
 
-// Relates the model with a cluster: one that moving points has created, or one that defines these points
+// Relate the model with a cluster by VN_REL_MOVED_POINTS and VN_REL_MOVED_DEFINITION
 void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster);
 void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster);
 
@@ -288,7 +289,7 @@ void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kin
 void VN_edElementSetDynamics(__VN_Model *unused, __VN_Model *model);
 void VN_edElementRelaxDynamics(__VN_Model *unused, __VN_Model *model);
 
-// Mind the order: item, then chapter. `time` is in seconds
+// Mind the order: item, then chapter. atTime 1: only constraints that hold at `time`, in seconds
 int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime = 0,
                            float time = 0);
 
@@ -314,7 +315,7 @@ void VN_edModelSetLigSelection(light *lig, __VN_Model *model);
 void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model);
 
 void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave);   // a wave can only have one model
-void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before its branch flag changes
+void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before its isBranch changes
 
 // ---- Before a save, and repairs ----
 
@@ -329,7 +330,8 @@ void VN_edGetSelectedElements(VN_ElemDict *dict); // copies the selection of gra
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as set by VN_edGetSelectedElements
 void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // copies display state, colour and root transformations
 
-// Sets workFlag on elements of a hierarchy that have structure keys between two times, in seconds
+// Sets workFlag on elements of a hierarchy that have structure keys between two times, in seconds. Such a key stores the
+// pose of the whole hierarchy
 void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start, float end);
 
 // Call it before a save: gives the setup files that the scene needs an element with the scene's name
@@ -342,7 +344,8 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict);
 int VN_edCheckStructureKey(VN_ElemDict *dict);
 
 // Replaces the geometry of a hierarchy by that of another precision. Nodes are matched by their names, and `model` is
-// freed. Only for MODELS. `down` is a direction
+// freed. Only for MODELS. down 1: the precision with the next lower
+// number, 0: with the next higher one
 void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down);
 
 // ---- Render dictionaries: materials and textures of the copies that renderers use ----

@@ -33,7 +33,8 @@ LiveConnections::LiveConnections(_vn_Chns &channels) : setup(channels)
 {
     for (_vn_ChnDrv &driver : setup.drivers)
         for (_vn_ChnDof &dof : driver.dofs)
-            dof.silent = false; // takes are played without drivers, which set this
+            dof.silent =
+                false; // left from an earlier run: only drivers reset it, and takes are played without them
 }
 
 // ---- Start
@@ -138,8 +139,9 @@ void LiveConnections::install(const channel_item_strct &connection)
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
     const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
     Live &live = connections.emplace_back(
-        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false,
-             0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
+        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial,
+             /*isPaused=*/false,
+             /*startValue=*/0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
     if (live.parameter) {
         valueOf(elem, *live.parameter, /*withAdded=*/false, &live.startValue);
         saveHistory(*live.parameter, elem);
@@ -311,8 +313,9 @@ static float tolerance()
 void LiveConnections::sample(Live &live, float time)
 {
     float value;
-    const bool adds = vn_expChangesItsValue(live.connection->formula.get());
-    if (live.serial < 0 || !live.parameter || !valueOf(live.target, *live.parameter, adds, &value))
+    const bool withAdded =
+        vn_expChangesItsValue(live.connection->formula.get()); // its own sum belongs to the keys
+    if (live.serial < 0 || !live.parameter || !valueOf(live.target, *live.parameter, withAdded, &value))
         return;
     std::vector<Sample> &pass = live.passes.back();
     if (pass.empty() || time > pass.back().time + tolerance())
@@ -341,17 +344,17 @@ void LiveConnections::record(float time, float start)
     }
 }
 
-void LiveConnections::endPass(float time, bool isAnyLost)
+void LiveConnections::endPass(float time, bool isDeviceLost)
 {
     for (Live &live : connections)
-        if (!isSilent(live) && (live.hasNewValues || !isAnyLost))
+        if (!isSilent(live) && (live.hasNewValues || !isDeviceLost))
             sample(live, time);
         else
             live.passes.back().clear();
     endPass();
 }
 
-void LiveConnections::setKeys(float time)
+void LiveConnections::recordMoment(float time)
 {
     for (Live &live : connections)
         if (!isSilent(live))
@@ -359,7 +362,8 @@ void LiveConnections::setKeys(float time)
     endPass();
 }
 
-// Records a refined value. Connections with a channel that isn't fresh keep the values of the steps.
+// Records a value that came in between two steps of the run. Connections that read a channel without a new value keep the
+// values of the steps.
 void LiveConnections::refine(float time)
 {
     for (Live &live : connections)
@@ -436,7 +440,8 @@ void LiveConnections::keep(const Live &live)
         auto next = std::ranges::upper_bound(keys, first, {}, &VN_Fcvkey::time);
         for (const Sample &sample : pass) {
             VN_Fcvkey key = {};
-            key.interp = pass.size() > 1 ? int16_t(VN_INTERP_LINEAR) : curve->interp;
+            key.interp = pass.size() > 1 ? int16_t(VN_INTERP_LINEAR)
+                                         : curve->interp; // stays when the key is initialised
             VN_fkeyInitialize(&key);
             key.time = sample.time;
             key.value = sample.value;
@@ -456,7 +461,7 @@ void LiveConnections::keep()
         keep(live);
         live.passes = {{}};
         if (values && live.parameter && !isSilent(live))
-            values->noteUsers(*vn_currentDict(), live.target);
+            values->noteSetByUser(*vn_currentDict(), live.target);
     }
     kept = true;
 }

@@ -31,13 +31,14 @@ class LiveConnections
     void evaluate(float time); // time: seconds in the scene
 
     // Each pass records the values of the driven parameters. At its beginning and end, values are taken even if the
-    // channels sent none. start: scene time at which the channels' own times began. isAnyLost: a device was lost;
+    // channels sent none. start: scene time at which the channels' own times began. isDeviceLost: a device was lost;
     // parameters without new values in this pass then keep their former keys. So do parameters whose channels have
     // never sent a value
     void beginPass(float time);
     void record(float time, float start);
-    void endPass(float time, bool isAnyLost);
-    void setKeys(float time); // records a pass with only this moment, even if the channels have no new values
+    void endPass(float time, bool isDeviceLost);
+    void
+    recordMoment(float time); // records a pass with only this moment, even if the channels have no new values
     void endPass();           // later passes replace the keys of earlier ones where they overlap
 
     // Records all passes again with values that came in between the steps. Fresh channels must have their values at

@@ -301,7 +301,7 @@ class ChannelRun
 
     void setKeys()
     {
-        connections.setKeys(time);
+        connections.recordMoment(time);
         if (!warnOfSilence())
             VN_displayStatus("Keys are set");
     }

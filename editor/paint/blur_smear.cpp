@@ -48,7 +48,8 @@ bool vn_paintBlurDab(int x, int y)
     for (int row = inner.y0; row <= inner.y1; ++row)
         for (int column = inner.x0; column <= inner.x1; ++column) {
             const int dx = column - x, dy = row - y;
-            if (dx * dx + dy * dy > (radius * radius + radius) / 2)
+            if (dx * dx + dy * dy >
+                (radius * radius + radius) / 2) // blurs within 0.7 times the brush's radius
                 continue;
             uint32_t &pixel = clip.picture.at(column, row);
             pixel = vn_paintChanged(pixel, blended({{pixel, 1 - 4 * side},
@@ -65,7 +66,7 @@ bool vn_paintBlurDab(int x, int y)
 void vn_paintBlurStroke()
 {
     vn_paintStroke({.spacing = std::max(vn_paintSession->radius / 2, 1),
-                    .goesOn = true,
+                    .goesOn = true, // also while the pointer rests
                     .isOnce = !vn_buttonHeld(VN_buttonLeft)},
                    vn_paintBlurDab);
 }
@@ -92,7 +93,8 @@ bool vn_paintSmearDab(int x, int y)
     for (int i = 0; carried.size() < size_t(size) * size_t(size); ++i)
         carried.push_back(picture.at(std::clamp(x - radius + i % size, 0, picture.width - 1),
                                      std::clamp(y - radius + i / size, 0, picture.height - 1)));
-    return vn_paintEachInReach(x, y, radius * (radius + 1) / 2, [&](int column, int row, int) {
+    const int squaredReach = radius * (radius + 1) / 2;
+    return vn_paintEachInReach(x, y, squaredReach, [&](int column, int row, int /*squaredDistance*/) {
         vn_undoAreaSave({column, row, column, row});
         uint32_t &pixel = clip.picture.at(column, row),
                  &own = carried[size_t(row - y + radius) * size_t(size) + size_t(column - x + radius)];

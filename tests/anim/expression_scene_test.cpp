@@ -113,7 +113,7 @@ TEST_F(ExpressionScene, DrivesShapesBeforeTheyAct)
     relate(VN_CHAP_MODELS, vn_elementOf(ball)->index, VN_CHAP_SHAPES, add(VN_CHAP_SHAPES, "shapes", ball),
            VN_REL_SHAPE_ANIMATION);
     ball->shapeInterp = VN_SHAPES_WEIGHTED;
-    ball->nbdef = 3;
+    ball->nbdef = 3; // formulas may only name weights of shapes that exist
     drive("ball.shpwgt_1 = 0.5");
     ball->nbdef = 0;
     VN_sceneUpdateTopolist();
@@ -189,6 +189,7 @@ TEST_F(ExpressionScene, DrivesAllKindsOfElements)
     camera = VN_procData->camera = VN_newCamera("main", VN_CAMERA_PERSPECTIVE);
     VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     lamp = VN_newLight(VN_LIGHT_SPOT);
+    // The scene has numbered their names.
     drive("CAM Camera1.cmfov = 40");
     drive("LIG default1.lgetnx = CAM Camera1.cmfov - 33");
     showFrame(7);
@@ -213,17 +214,17 @@ TEST_F(ExpressionScene, ACircleIsFoundAndAConstantIsNone)
 TEST_F(ExpressionScene, IsInstalledOnALiveTargetOnly)
 {
     VN_Expression *formula = parse("= 5");
-    EXPECT_EQ(nullptr, VN_edElementSetExpression(formula, nullptr, -1));
+    EXPECT_EQ(nullptr, VN_edElementSetExpression(formula, nullptr, /*index=*/-1));
     dispose(formula);
-    VN_Expression *unknown = parse("nobody.etrnx = 5", {}, false);
-    EXPECT_EQ(nullptr, VN_edElementSetExpression(unknown, nullptr, -1));
+    VN_Expression *unknown = parse("nobody.etrnx = 5", {}, /*elementsMustExist=*/false);
+    EXPECT_EQ(nullptr, VN_edElementSetExpression(unknown, nullptr, /*index=*/-1));
     dispose(unknown);
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
 
     char *name = strdup("a (new) name;");
-    EXPECT_TRUE(VN_edElementSetExpression(parse("ball.etrnx = 5"), &name, -1));
+    EXPECT_TRUE(VN_edElementSetExpression(parse("ball.etrnx = 5"), &name, /*index=*/-1));
     ::free(name);
-    EXPECT_EQ("express_file a__new__name_", names(VN_CHAP_EXPRESSIONS)) << "files part words";
+    EXPECT_EQ("express_file a__new__name_", names(VN_CHAP_EXPRESSIONS)) << "blanks separate words in files";
     EXPECT_EQ("20010 a__new__name_, 20010 ball", relations(vn_elementOf(ball)));
 }
 
@@ -244,7 +245,7 @@ TEST_F(ExpressionScene, IsSwitchedOffByItsRelation)
 {
     EXPECT_FALSE(VN_modelMove(ball));
     VN_ARelation *rel = drive("ball.etrnx = Fc");
-    EXPECT_TRUE(VN_modelMove(ball)) << "motion blur asks";
+    EXPECT_TRUE(VN_modelMove(ball)) << "motion blur asks whether it moves";
     showFrame(3);
     rel->active = 0;
     VN_elemdictUpdListSetDirty(dict);
@@ -259,12 +260,12 @@ TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
     drive("ball.etrny += wheel.etrnz");
     drive("wheel.etrnx = 9");
     drive("wheel.etrnz = 3");
-    auto copyTo = [&](__VN_Model *model) {
+    const auto leavesSomeOut = [&](__VN_Model *model) {
         return VN_copyElemExpression(vn_elementOf(ball), vn_elementOf(model), vn_elementOf(model)->index,
                                      chapter(VN_CHAP_MODELS));
     };
-    EXPECT_EQ(0, copyTo(other));
-    EXPECT_EQ(0, copyTo(wheel));
+    EXPECT_EQ(0, leavesSomeOut(other));
+    EXPECT_EQ(0, leavesSomeOut(wheel));
     other->trans.y = 10;
     showFrame(4);
     EXPECT_EQ(9, other->trans.x);
@@ -275,7 +276,7 @@ TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
     __VN_Model *reader = addModel("reader");
     drive("ball.etrnz = reader.etrnx");
     drive("reader.etrnx = other.etrnx");
-    EXPECT_EQ(1, copyTo(other)) << "would have closed a circle";
+    EXPECT_EQ(1, leavesSomeOut(other)) << "would have closed a circle";
     EXPECT_EQ(0, VN_elemdictCheckCycle(&VN_RD, dict));
     (void)reader;
 }

@@ -46,7 +46,7 @@ namespace
 // The owner of the lines in an ELEMENT or SUBELEMENT block.
 struct Block {
     __VN_AttribGroup *group = nullptr;
-    int chapter = -1;
+    int chapter = -1; // -1: an ELEMENT block, which belongs to no single chapter
 };
 } // namespace
 
@@ -56,7 +56,7 @@ static Block readTopBlock(VN_AttributeDict *atd, FILE *file)
     if (!vn_readName(file, &name))
         return {};
 
-    vn_attdictAddAttribGroup(atd, name, nullptr, VN_ATTRIB_OF_ELEMENT);
+    vn_attdictAddAttribGroup(atd, name, /*cond=*/nullptr, VN_ATTRIB_OF_ELEMENT);
     return {VN_attdictAttribGroupGetByName(atd, name), -1};
 }
 
@@ -112,7 +112,7 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
     VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, chapters::animation, attrib.relGroup,
                           VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*noNode=*/0,
                           /*transfoFirst=*/0,
-                          /*copy=*/1, nullptr, /*render=*/0);
+                          /*copy=*/1, /*cus=*/nullptr, /*render=*/0);
     return true;
 }
 
@@ -144,6 +144,7 @@ static void readElementAttributes(VN_ElemDict *dict, VN_RelDict *rd, VN_Attribut
             return;
 }
 
+// Reads the operators: types of relations, each with its rules.
 static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
 {
     if (!vn_skipToWord(file, {"OPERATORS"}) || !vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"}))
@@ -151,8 +152,8 @@ static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *a
 
     bool isRead = true;
     while (isRead && !vn_isWord("EndOfOPERATORS")) {
-        isRead = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, nullptr);
-        if (isRead && vn_isWord("EndOfOPERATOR"))
+        isRead = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, /*effect=*/nullptr);
+        if (isRead && vn_isWord("EndOfOPERATOR")) // else the next OPERATOR has been read already
             isRead = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
     }
     return isRead;
@@ -167,7 +168,7 @@ int VN_reldictReadNewRelations(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDi
 }
 
 // Reads one rule of the table, whose id is in VN_dbInToken. False: the file ends within the rule.
-static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool withAttributes)
+static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool hasUpdateColumns)
 {
     const int id = atoi(VN_dbInToken);
     char *name = nullptr;
@@ -185,9 +186,9 @@ static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool with
         group = isWhole ? vn_wordToGroup() : -1;
     }
 
-    // Rank, fan-out, dope-sheet display, two update attributes, and a number that isn't used.
+    // Rank, fan-out and dope-sheet display; in newer files also noNode, transfoFirst, and a number that isn't used.
     int numbers[6] = {};
-    for (int i = 0; i < (withAttributes ? 6 : 3); ++i)
+    for (int i = 0; i < (hasUpdateColumns ? 6 : 3); ++i)
         isWhole = isWhole && vn_readNumber(file, &numbers[i]);
     if (!isWhole) {
         free(name);
@@ -205,17 +206,17 @@ static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool with
         free(name);
     else
         VN_reldictAddRelation(rd, name, id, chapters[0], chapters[1], groups[0], groups[1], numbers[0],
-                              numbers[1], numbers[2], numbers[3], numbers[4], /*copy=*/0, nullptr,
+                              numbers[1], numbers[2], numbers[3], numbers[4], /*copy=*/0, /*cus=*/nullptr,
                               /*render=*/0);
     return true;
 }
 
-static void readOldRules(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool withAttributes)
+static void readOldRules(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool hasUpdateColumns)
 {
     if (!vn_skipToWord(file, {"RELATIONS"}))
         return;
     while (VN_fileTokenRead(file) && !vn_isWord("EndOfRELATIONS"))
-        if (!readOldRule(dict, rd, file, withAttributes))
+        if (!readOldRule(dict, rd, file, hasUpdateColumns))
             return;
 }
 

@@ -38,7 +38,7 @@ void vn_nurbsTrimSetDirection(Trim *trim, trimCoordType coord, VN_Dvector direct
 }
 
 Trim *VN_nurbsTrimCreateP(VN_NurbsSrf *srf, __VN_NurbsCrv *crv, trimOpType op, trimProjType proj,
-                          trimCoordType coord, VN_DblPnt eye, VN_Dvector dir, const float srfM[4][4],
+                          trimCoordType coord, VN_DblPnt center, VN_Dvector dir, const float srfM[4][4],
                           const float crvM[4][4], int step, surfaceOpType kind)
 {
     auto *trim = static_cast<Trim *>(VN_calloc(1, sizeof(Trim)));
@@ -58,7 +58,7 @@ Trim *VN_nurbsTrimCreateP(VN_NurbsSrf *srf, __VN_NurbsCrv *crv, trimOpType op, t
     trim->projType = proj;
     trim->surfaceOp = kind;
     trim->step = std::max(step, 1);
-    vn_nurbsTrimSetCenter(trim, coord, eye);
+    vn_nurbsTrimSetCenter(trim, coord, center);
     vn_nurbsTrimSetDirection(trim, coord, dir);
     return trim;
 }

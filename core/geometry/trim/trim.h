@@ -25,7 +25,7 @@ enum trimCoordType : int32_t { trimCoordGlobal, trimCoordCurve, trimCoordSurface
 // What happens to the inside of the curve: it is cut out, is all that stays, or is restored where it was cut away
 enum trimOpType : int32_t { trimOpHole, trimOpIntersection, trimOpUnion };
 
-// An image of the curve on the surface, in (u, v). A sphere has two, one in front and one at the back
+// An image of the curve on the surface, in (u, v), whatever the name says. A sphere has two, one in front and one at the back
 struct CurveOrient {
     // Split where the image crosses a seam or a pole, or leaves the surface; each piece starts where the one before
     // ends
@@ -38,8 +38,7 @@ struct CurveOrient {
 // One trim operation: VN_nurbsTrimCreateP, VN_nurbsTrimDestroy
 struct Trim {
     VN_NurbsSrf *srf; // not owned; gets the result
-    // = srf. If `srf` is a copy made for the result, set this to its source, which keeps the tree for ray casting and
-    // shows the preview
+    // The surface that rays hit and that shows the preview: `srf`, or the one of which `srf` is a copy
     VN_NurbsSrf *shape;
     __VN_NurbsCrv *worldCrv; // owned copy of the curve in world space
     trimOpType trimOp;
@@ -54,7 +53,7 @@ struct Trim {
 
 // `coord` tells in which coordinates the centre and the direction are given. Null without memory
 Trim *VN_nurbsTrimCreateP(VN_NurbsSrf *srf, __VN_NurbsCrv *crv, trimOpType op, trimProjType proj,
-                          trimCoordType coord, VN_DblPnt eye, VN_Dvector dir, const float srfM[4][4],
+                          trimCoordType coord, VN_DblPnt center, VN_Dvector dir, const float srfM[4][4],
                           const float crvM[4][4], int step, surfaceOpType kind);
 void VN_nurbsTrimDestroy(Trim **trim); // also removes the preview from the surface
 

@@ -119,7 +119,7 @@ int vn_tanConstrComputeTanVector(__VN_Model *model, __VN_Model *curveModel, VN_V
     const Curve curve(curveModel);
     float inverse[4][4];
     VN_Vector position;
-    if (!(curve.length() > 0.0f) || !vn_placeSeenFrom(curveModel, model, inverse, &position))
+    if (!(curve.length() > 0.0f) || !vn_positionInSpaceOf(curveModel, model, inverse, &position))
         return 0;
 
     return toWorldDirection(curveModel, curve.directionAt(curve.nearestTo(position), SMALLEST_STEP), tangent);

@@ -336,7 +336,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
     float inverse[4][4];
     VN_Vector point, localNormal = VN_origin;
     float above = 0.0f;
-    if (!mesh || !vn_placeSeenFrom(surface, model, inverse, &point) ||
+    if (!mesh || !vn_positionInSpaceOf(surface, model, inverse, &point) ||
         !normalUnder(mesh, point, &localNormal, &above))
         return 0;
 

@@ -26,8 +26,8 @@ inline const float (*vn_geometryPlacement(const __VN_Model *model))[4]
 }
 
 // The position of a model in the space of another model's geometry. False: that model is scaled to 0 along an axis
-inline bool vn_placeSeenFrom(const __VN_Model *geometry, const __VN_Model *model, float inverse[4][4],
-                             VN_Vector *position)
+inline bool vn_positionInSpaceOf(const __VN_Model *geometry, const __VN_Model *model, float inverse[4][4],
+                                 VN_Vector *position)
 {
     if (!vn_placementInverse(vn_geometryPlacement(geometry), inverse))
         return false;

@@ -46,7 +46,7 @@ static void writeArea(const light &source, const float toCamera[4][4])
         VN_mrpipeFPRINTF("\trectangle\t%f %f %f %f %f %f %d %d\n", a.x, a.y, a.z, b.x, b.y, b.z, u, v);
     } else if (source.areaType == VN_AREA_SPHERE) {
         VN_mrpipeFPRINTF("\tsphere\t\t%f %d %d\n", shape[0], u, v);
-    } else if (source.areaType == VN_AREA_DISK) {
+    } else if (source.areaType == VN_AREA_DISK) { // its normal, then its radius
         const VN_Vector normal = vn_unitVector(corner(0) - vn_transformedPoint({0, 0, 0}, toCamera));
         VN_mrpipeFPRINTF("\tdisc\t\t%f %f %f %f %d %d\n", normal.x, normal.y, normal.z, shape[3], u, v);
     }

@@ -223,7 +223,8 @@ static void showAndCall(VN_Event **event)
 static void addPolygonClick(VN_Event **event)
 {
     vn_showPart(VN_SHOWN_POINTS, /*on=*/1);
-    if (VN_insertMeshPolygon(*event))
+    const bool goesOnDrawing = VN_insertMeshPolygon(*event);
+    if (goesOnDrawing)
         setMode(CONTINUE_MESH);
 }
 
@@ -400,10 +401,11 @@ template <void (*Create)(VN_Event **, int), void (*Remove)(int), int Branch>
 static void deform(VN_Event **event)
 {
     Create(event, Branch);
-    if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+    const bool hasCycle = VN_elemdictCheckCycle(&VN_RD, vn_currentDict());
+    if (!hasCycle)
         return;
     VN_dialogRequest("Doing this operation would cause a cycle.", "The deformation was not set.", "", "Ok");
-    const TemporaryValue unsaved(VN_historyActive, 1); // keeps the change out of the undo history
+    const TemporaryValue replaying(VN_historyActive, 1); // as while a step is replayed: nothing is recorded
     Remove(Branch);
 }
 
@@ -454,6 +456,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"set cluster", vn_call<VN_dialogModelSetCluster>},
     {"cluster info", clusterInfo},
     {"tag points", tagPoints<VN_TAGTYPE_POINT>},
+    // A row of points along U has one V.
     {"tag points of one V", tagPoints<VN_TAGTYPE_U>},
     {"tag points of one U", tagPoints<VN_TAGTYPE_V>},
 
@@ -550,8 +553,8 @@ const VN_ModuleClient vn_modelModule = {VN_MODULE_MODEL, commands, modes, &VN_md
 
 int VN_modelClient(VN_Event **event)
 {
-    if (const char *most = getenv("VN_MAX_NB_POL"); most && atoi(most) > 0)
-        VN_nbPolMax = atoi(most);
+    if (const char *mostPolygons = getenv("VN_MAX_NB_POL"); mostPolygons && atoi(mostPolygons) > 0)
+        VN_nbPolMax = atoi(mostPolygons);
     return vn_clientRun(vn_modelModule, event);
 }
 
@@ -560,4 +563,5 @@ void VN_mdlStatusMessages()
     vn_clientShowMode(vn_modelModule);
 }
 
+// Defines VN_modSetEditKeyMode and the others that the f-curve editor calls
 FCURVE_MODE_SETTERS(mod, vn_modelModule)

@@ -57,12 +57,14 @@ int VN_dovPictSetPos(__VN_Grafport *view)
     Size room = sizeOfArea(insideOf(view->zoomed ? VN_template.zoomSaved : view->frame));
     const Size most = sizeOfArea(insideOf(VN_template.viewArea));
     room = {room.width + border, room.height + border};
-    settings.dovFit = 0;
+    settings.dovFit = VN_PICTURE_FITS;
     settings.dovScale = 1;
     if (header.width > room.width || header.height > room.height) {
         const float parts = std::ceil(
             std::max(float(header.width) / float(room.width), float(header.height) / float(room.height)));
-        settings.dovFit = header.width > most.width || header.height > most.height ? 2 : 1;
+        settings.dovFit = header.width > most.width || header.height > most.height
+                              ? VN_PICTURE_EXCEEDS_ALL_VIEWS
+                              : VN_PICTURE_EXCEEDS_VIEW;
         settings.dovScale = 1 / parts;
         VN_PictureRGBA &reduced = settings.dovReduced.slots[settings.dovReduced.current].picture;
         reduced.width = int16_t(float(header.width) / parts);
@@ -90,16 +92,16 @@ void VN_dovPictureOffset(__VN_Grafport *view)
 {
     VN_RotoSettings &settings = view->rotoSettings;
     const VN_Camera &camera = *view->camera;
-    const bool isWhole = camera.pictureFit || view->zoomed;
-    const Size picture = sizeOf(isWhole ? settings.dovFull : settings.dovReduced);
+    const bool isFullSize = camera.pictureFit || view->zoomed;
+    const Size picture = sizeOf(isFullSize ? settings.dovFull : settings.dovReduced);
     const VN_Irect &area = view->viewport, &frame = view->viewportCopy;
     const float zoom = camera.pictureFit ? camera.zoom : 1;
 
     int x = 0, y = 0;
-    if (camera.pictureFit && settings.dovFit == 0) {
+    if (camera.pictureFit && settings.dovFit == VN_PICTURE_FITS) {
         x = frame.xmin - area.xmin;
         y = frame.ymin - area.ymin;
-    } else if (isWhole) {
+    } else if (isFullSize) {
         const Size room = sizeOfArea(area);
         x = (room.width - picture.width) / 2;
         y = (room.height - picture.height) / 2;
@@ -221,6 +223,7 @@ void vn_viewportToNormalized2D(float x, float y, VN_Frect rect, float *nx, float
     *ny = (y - (rect.bottom + rect.top) / 2) / ((rect.top - rect.bottom) / 2);
 }
 
+// Zooms until the rectangle fills the view. The right button zooms out by the same factor.
 void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2, int button)
 {
     constexpr float greatestZoom = 255;

@@ -296,7 +296,7 @@ TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
         ASSERT_TRUE(live.start());
         vn_vantChn->drivers[0].dofs[0].value = 3;
         live.evaluate(0.3f);
-        live.setKeys(0.3f);
+        live.recordMoment(0.3f);
         live.keep();
     }
     ASSERT_EQ(3, height->nbKeys) << "the others stay";
@@ -346,7 +346,7 @@ TEST_F(ChannelRunTest, UndoShowsAgainWhatADeviceHid)
             LiveConnections live(*vn_vantChn);
             ASSERT_TRUE(live.start());
             live.evaluate(1);
-            live.setKeys(1);
+            live.recordMoment(1);
             if (hides)
                 live.keep();
         }
@@ -432,12 +432,12 @@ TEST_F(ChannelRunTest, GoesOnWithTheObjectsThatAreSelectedNow)
         float &dial = vn_vantChn->drivers[0].dofs[0].value;
         dial = 3;
         live.evaluate(0.3f);
-        live.setKeys(0.3f);
+        live.recordMoment(0.3f);
         selectOnly(nodeOf(box));
         EXPECT_TRUE(live.followSelection());
         dial = 4;
         live.evaluate(0.5f);
-        live.setKeys(0.5f);
+        live.recordMoment(0.5f);
         selectOnly(nullptr);
         EXPECT_FALSE(live.followSelection());
         EXPECT_NE(std::string::npos, said().find("No valid channel items"));
@@ -508,7 +508,7 @@ TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
         vn_vantChn->drivers[0].dofs[0].value = 3;
         live.evaluate(0.3f);
         EXPECT_EQ(6, VN_defaultControl.fade.fdstrt);
-        live.setKeys(0.3f);
+        live.recordMoment(0.3f);
         live.keep();
     }
     EXPECT_EQ("SCENE stage.fdstrt = 2 * CHN dial.a|", formulas());
@@ -551,7 +551,7 @@ TEST_F(ChannelRunTest, RestoresTheSceneWhenNothingIsKept)
         vn_vantChn->drivers[0].dofs[0].value = 3;
         live.evaluate(0.3f);
         EXPECT_FLOAT_EQ(3, ball->trans.x);
-        live.setKeys(0.3f);
+        live.recordMoment(0.3f);
     }
     EXPECT_FLOAT_EQ(2, ball->trans.x);
     EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));

@@ -53,7 +53,8 @@ static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPi
     }
     vn_trmDataIns(line, start.u, start.v);
 
-    vn_Border open = border; // the line stays inside the border, so its long steps don't cross a seam
+    // On a closed surface, long steps would be taken for seam crossings.
+    vn_Border open = border;
     open.u.closed = open.v.closed = false;
     vn_trmCrvBBox(open, line);
     return line;
@@ -123,7 +124,7 @@ int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int inde
         pieces.back().push_back(positionOf(*point));
     }
     pieces.back().push_back(onBorder(border, pieces.back().back()));
-    if (line.dir > 0)
+    if (line.dir > 0) // the line encloses the region on its right
         for (vn_CrossingPiece &piece : pieces)
             std::reverse(piece.begin(), piece.end());
     return vn_closePieces(border, status, index, std::move(pieces));
