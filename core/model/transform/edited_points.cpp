@@ -31,7 +31,7 @@ static void touchCurve(__VN_NurbsCrv *curve)
     }
 }
 
-void vn_pointsMoved(void *geometry, VN_ModelType type)
+void vn_editedPointsMoved(void *geometry, VN_ModelType type)
 {
     switch (type) {
     case VN_MODELTYPE_SPLINE:
