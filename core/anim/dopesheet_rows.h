@@ -24,8 +24,8 @@ struct vn_DopeRelation {
     std::vector<vn_DopeCurve> curves; // empty: only other objects of the branch have such curves
 };
 
-// The values of __VN_Elem::dopeState, which keeps rows open until they are listed again. An open relation is noted in the
-// elements of its curves
+// The values of __VN_Elem::dopeState, which keeps rows open until they are listed again. An open relation is noted in
+// the elements of its curves
 enum vn_DopeExpansion : int { VN_DOPE_CLOSED = 0, VN_DOPE_ITEM_OPEN = 3, VN_DOPE_RELATION_OPEN = 4 };
 
 enum class vn_DopeKind { SCENE, SELECTION, OBJECT };

@@ -82,8 +82,8 @@ void VN_modelResetTexture(__VN_Model *unused, __VN_LclMap *texture);
 void VN_modelResetTexture3D(__VN_Model *unused, __VN_Texture3D *texture);
 void VN_modelResetShape(__VN_Model *model);
 
-// Frees the model's clusters, lattices and deformations by curves and surfaces, its links to waves and its path, and the
-// curves of its shapes
+// Frees the model's clusters, lattices and deformations by curves and surfaces, its links to waves and its path, and
+// the curves of its shapes
 void VN_modelResetGeomRelatedAnim(VN_ElemDict *unused, __VN_Model *model);
 
 // ---- Animation files. A hierarchy has one while any part of it is animated

@@ -117,8 +117,7 @@ int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
     }
     if (vn_findParam(shadowParams, fcvType) && !ifSpot(lit))
         return 1;
-    if (fcvType == VN_FCV_AREA_RELATIVE &&
-        !ifSpot(lit)) // relative to the light's direction: only spots have one
+    if (fcvType == VN_FCV_AREA_RELATIVE && !ifSpot(lit)) // relative to its direction: only spots have one
         return 0;
 
     return vn_paramGet(params, fcvType, lit, value) ||

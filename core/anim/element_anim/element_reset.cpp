@@ -177,8 +177,8 @@ struct Reset {
         const int before = elem->forward.groups[group].nbRels;
         VN_elemdictSetDeleteElem(dict, chapters::animation, holder, curveIndex, index, /*keepIfShared=*/1,
                                  /*freeSlot=*/freesCurves, chapter);
-        // If a curve's rule isn't the first one of its relation, the relation also leads to an object. Fittings and quick
-        // stretches do without curves.
+        // If a curve's rule isn't the first one of its relation, the relation also leads to an object. Fittings and
+        // quick stretches do without curves.
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         noteKind(relid);
