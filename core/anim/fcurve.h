@@ -322,8 +322,8 @@ int VN_isValidFcv(VN_GrafType kind, int fcvType);
 // CAMERA_INTEREST
 void VN_fcvBuildList(VN_GrafType kind, void *data, VN_Textlist *list);
 
-// Tells which cluster, shape or key an entry is for; null and -1: none. Entries for shapes get the name "no". `name` and
-// `index` may be null
+// Tells which cluster, shape or key an entry is for; null and -1: none. Entries for shapes get the name "no". `name`
+// and `index` may be null
 void VN_fcvAccessListInfo(VN_Textlist *list, int entry, const char **name, int *index);
 
 // Writes the name of a curve to a buffer of 80 bytes. `width` only shortens the prefix, which may be null
