@@ -77,7 +77,7 @@ struct VN_Attribute {
     int32_t fanout;
     int32_t nbFcvs;
     int32_t *fcvIds; // types of f-curves, one for each component
-    char **fcvNames;  // or null entries
+    char **fcvNames; // or null entries
     int32_t dopeDisp; // shown in the dope sheet
 };
 

@@ -72,7 +72,7 @@ bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int 
 // is read only once for many elements.
 struct LatestVersions {
     std::unordered_map<std::string, int> byName; // by "car-wheel", and for scenes by "day/shot"
-    const bool byFolder; // true for scenes
+    const bool byFolder;                         // true for scenes
 
     explicit LatestVersions(VN_DbInfo *db);
     int update(VN_DbListNode *node) const; // sets the node's version; -1: no file

@@ -39,8 +39,9 @@ static void addFile(VN_ElemList *list, const FoundFile &file, VN_DbListNode *nod
 {
     VN_strSet(&node->subdir, file.subdir.c_str());
 
-    const int index = VN_elemlistAddElem(list, node, /*data=*/nullptr, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0,
-                                         /*makeGroups=*/0, /*reuseSlot=*/0);
+    const int index =
+        VN_elemlistAddElem(list, node, /*data=*/nullptr, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0,
+                           /*makeGroups=*/0, /*reuseSlot=*/0);
     __VN_Elem *elem = list->elems[index];
     elem->dirty = 1;
     elem->shared = file.subdir.find("SHARE") != file.subdir.npos;
