@@ -287,7 +287,8 @@ static void transformSince(const VN_Vector &start, const __VN_Model *model, floa
 
 // --- a model for each particle
 
-// Creates a path with all its points and a phantom key at each end, since adding them one by one would update the whole scene each time.
+// Creates a path with all its points and a phantom key at each end. Adding them one by one would update the whole scene
+// each time.
 static __VN_Model *makePath(int points)
 {
     VN_Spline *spline = VN_splineAllocate();
