@@ -22,7 +22,7 @@ static int overlayColour(int index)
 
 static const int16_t *colourOfPlanes(int index)
 {
-    // The planes 6 to 8 say how a line is selected (colour.h). An unselected one has its user's colour.
+    // The planes 6 to 8 say how a line is selected (colour.h). Other lines have the colour that the user gave them.
     if (const int selection = index >> 6 & 7)
         return VN_selectCol[selection - 1];
     return VN_colorGet[std::min(((index & VN_unselectWM) - VN_color1) & 15, 11)];
