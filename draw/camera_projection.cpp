@@ -124,12 +124,12 @@ void vn_cameraProject(VN_Camera *camera, VN_GraphicProps *props, float dx, float
 
 void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props)
 {
-    project(camera, props, /*orthographic=*/false, 0, 0);
+    project(camera, props, /*orthographic=*/false, /*dx=*/0, /*dy=*/0);
 }
 
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props)
 {
-    return VN_sceneDrawAntialias(dict, camera, props, nullptr);
+    return VN_sceneDrawAntialias(dict, camera, props, /*onlyModels=*/nullptr);
 }
 
 // Each pass moves the scene by another part of a pixel. The n offsets lie on a lattice of n columns and n rows, with
@@ -146,7 +146,7 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
     if (active)
         camera = vn_cameraOf(active);
     if (!camera)
-        return 99; // no camera (gprops.h)
+        return VN_DRAW_NO_CAMERA;
 
     const auto [passes, step] = levels[props->antialias ? std::clamp(props->anti_lev, 0, 7) : 0];
     const bool stereo = props->stereo != 0;
@@ -167,9 +167,9 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
         if (answer == VN_DRAW_STOPPED)
             return answer;
         if (passes > 1)
-            (i == 0 ? VN_glAccumLoad : VN_glAccum)(1, passes);
+            (i == 0 ? VN_glAccumLoad : VN_glAccum)(/*value=*/1, passes);
     }
     if (passes > 1)
-        VN_glAccumReturn(1, passes);
+        VN_glAccumReturn(/*value=*/1, passes);
     return answer;
 }

@@ -96,7 +96,7 @@ static void writeHeader(BinaryWriter &out)
     const std::array<uint8_t, 80> name = {};
     out.write<uint8_t>(name.data(), name.size());
     out.write<uint32_t>(COLOUR_MAP);
-    const std::array<uint8_t, HEADER_SIZE - 108> rest = {};
+    const std::array<uint8_t, HEADER_SIZE - 108> rest = {}; // behind the 108 bytes above
     out.write<uint8_t>(rest.data(), rest.size());
 }
 

@@ -22,6 +22,7 @@ static int overlayColour(int index)
 
 static const int16_t *colourOfPlanes(int index)
 {
+    // The planes 6 to 8 say how a line is selected (colour.h). Other lines have the colour that the user gave them.
     if (const int selection = index >> 6 & 7)
         return VN_selectCol[selection - 1];
     return VN_colorGet[std::min(((index & VN_unselectWM) - VN_color1) & 15, 11)];
@@ -39,6 +40,8 @@ static void setDepthCuedColour(const int16_t *colour)
     gl::lRGBrange(cue.dcRed, cue.dcGreen, cue.dcBlue, colour[0], colour[1], colour[2], cue.dcNear, cue.dcFar);
 }
 
+static constexpr int NO_COLOUR = 8, FIRST_INDEX = 9; // classes of VN_changePointColor
+
 void VN_winColour(int index)
 {
     index &= 0xFFFF;
@@ -55,13 +58,12 @@ void VN_winColour(int index)
     case VN_DISPLAY_DEPTH:
         return setDepthCuedColour(colourOfPlanes(index));
     default: // over a shaded scene
-        VN_changePointColor(9 + index, /*force=*/1);
+        VN_changePointColor(FIRST_INDEX + index, /*force=*/1);
     }
 }
 
 // ---- The colour of a point by its class
 
-static constexpr int NO_COLOUR = 8, FIRST_INDEX = 9;
 static int lastPointColour = NO_COLOUR;
 static const int16_t (*pointPalette)[3] = nullptr;
 

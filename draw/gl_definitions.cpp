@@ -97,12 +97,10 @@ static int defineList(VN_ElemDict *dict, VN_ChapKind kind, int count, const int 
 
 int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    static constexpr int TEXTURED = 0x10;
-
     int answer = VN_lightDefineAll(dict, props);
     if (!answer)
         answer = VN_matDefineAll(dict, props);
-    if (!answer && props->dispType & TEXTURED)
+    if (!answer && props->dispType & VN_DRAW_TEXTURED)
         answer = VN_txtDefineAll(dict, props);
     return answer;
 }
@@ -154,7 +152,7 @@ static void defineMaterial(const __VN_Material &material, int number)
 
 void VN_matDefineDefault()
 {
-    defineMaterial(VN_defaultMaterial, 1);
+    defineMaterial(VN_defaultMaterial, /*number=*/1);
 }
 
 int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps *props)
@@ -164,10 +162,10 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
         return VN_DRAW_DONE;
     if (!material->dirty &&
         !VN_edIsElementAnimated(dict, chapters::materials, elem, VN_ELEMENT_ALONE, VN_WITH_INTEREST) &&
-        !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
+        !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, /*rel=*/nullptr, /*index=*/nullptr))
         return VN_DRAW_DONE;
 
-    // The definition was stopped, so the next draw has to do it.
+    // If the user stops the draw here, the next one defines the material.
     material->dirty = 1;
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
@@ -236,8 +234,8 @@ int VN_txtEnvValid(VN_ElemDict *dict, int index)
 static void defineEnvironment(const VN_GpropsGbl &shared)
 {
     const float environment[] = {float(shared.blending ? TV_DECAL : TV_MODULATE), 0};
-    tevdef(1, /*unused=*/0, environment);
-    tevbind(/*unused=*/0, 1);
+    tevdef(/*number=*/1, /*unused=*/0, environment);
+    tevbind(/*unused=*/0, /*number=*/1);
 }
 
 static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
@@ -291,7 +289,7 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
         for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
             picture->pixels[i] |= 0xff000000;
     defineEnvironment(shared);
-    definePicture(*texture, 4, *picture, shared.tiling == 1);
+    definePicture(*texture, /*components=*/4, *picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
 }
 
@@ -470,7 +468,7 @@ static void defineLight(int number, const light &source, const VN_Vector &at, fl
 void VN_lightDefineDefault()
 {
     const float w = VN_defaultLight.type == VN_LIGHT_INFINITE ? 0 : 1;
-    defineLight(1, VN_defaultLight, VN_defaultLight.position, w, nullptr);
+    defineLight(/*number=*/1, VN_defaultLight, VN_defaultLight.position, w, /*spot=*/nullptr);
 }
 
 void VN_lightDefineHeadLight(VN_GraphicProps *props)
@@ -479,7 +477,7 @@ void VN_lightDefineHeadLight(VN_GraphicProps *props)
     if (const VN_Camera *camera = props->camera)
         towards = {camera->position.x - camera->interest.x, camera->position.y - camera->interest.y,
                    camera->position.z - camera->interest.z};
-    defineLight(1, VN_defaultLight, towards, 0, nullptr);
+    defineLight(/*number=*/1, VN_defaultLight, towards, /*w=*/0, /*spot=*/nullptr);
 }
 
 int VN_lightDefine(__VN_Elem *elem, int slot, VN_GraphicProps *props)

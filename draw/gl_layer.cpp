@@ -110,7 +110,7 @@ int VN_glGetZbuffers()
 
 void VN_glClearAccum()
 {
-    acbuf(SUM_CLEAR, 0);
+    acbuf(SUM_CLEAR, /*value=*/0);
 }
 
 void VN_glAccumLoad(float value, int)
@@ -283,7 +283,7 @@ static void fillOutside()
 {
     const FlatView flat(1, 1);
     VN_glLighting(0);
-    texbind(/*unused=*/0, 0);
+    texbind(/*unused=*/0, /*number=*/0);
     bgnpolygon();
     const float corners[][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
     for (const float *corner : corners)
@@ -320,7 +320,7 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props)
         blendfunction(BF_ONE, BF_ZERO);
     zbuffer(depthTested);
     VN_glLighting(1);
-    sclear(0);
+    sclear(/*value=*/0);
 }
 
 // ---- Recorded drawing ----

@@ -12,7 +12,7 @@ struct VN_GraphicProps;
 // ---- The state of a scene ----
 
 // Defines lights, materials and textures: all of them, or only those that are marked. Returns 0, or the answer of the
-// definition that stopped (97, 98)
+// definition that stopped (VN_DrawAnswer)
 int VN_glStateInit(VN_ElemDict *dict, VN_GraphicProps *props);
 int VN_glStateInitLowLevel(VN_ElemDict *dict, VN_GraphicProps *props);
 void VN_resetGL(VN_ElemDict *dict, VN_GraphicProps *props); // marks all definitions, switches lighting off

@@ -153,7 +153,8 @@ static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Mode
 
     const DrawnMaster drawn = {master, outer};
     const ShowInstanceLook look(master, instance);
-    drawPart(master, placed, placed, {true, vn_isDisplayed(master) ? nullptr : master}, draw, &drawn);
+    drawPart(master, placed, placed, {/*isShown=*/true, vn_isDisplayed(master) ? nullptr : master}, draw,
+             &drawn);
 }
 
 void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
@@ -161,7 +162,7 @@ void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &
     if (model->role == VN_ALGO_INSTANCE)
         if (__VN_Model *master = VN_modelMasterFromInstance(model)) {
             __VN_Model placed = vn_bareModel(*model);
-            return drawMaster(model, master, placed, draw, nullptr);
+            return drawMaster(model, master, placed, draw, /*outer=*/nullptr);
         }
     drawAt((standsWithDeformer(model) ? model->latdep : model)->gmat, model, draw);
 }

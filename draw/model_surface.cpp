@@ -155,8 +155,10 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
 {
     const __VN_Elem *elem =
         props->useHiddenForMatte ? VN_elemdictGetElem(dict, chapters::models, model->elem) : nullptr;
-    const int visibility = elem ? vn_elemFourStates(elem) : 1;
-    return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
+    const int visibility = elem ? vn_elemFourStates(elem) : VN_MATTE_SHOWN;
+    return visibility == VN_MATTE_ONLY_HIDDEN  ? 0.0f
+           : visibility == VN_MATTE_ONLY_SHOWN ? 1.0f
+                                               : model->matte;
 }
 
 static float areaOf(const gl::Arrays &arrays, const float (&matrix)[4][4])
@@ -193,7 +195,6 @@ static float depthOffsetOf(const VN_Tmesh::Look &look)
 
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)
 {
-    static constexpr int TEXTURED = 0x10;
     VN_modelGlist(model, props);
     if (!model->tmesh || model->tmesh->looks.empty())
         return;
@@ -205,7 +206,7 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
 
     __VN_Material **materials;
     int count;
-    VN_findMatInfo(model, &materials, &count, nullptr);
+    VN_findMatInfo(model, &materials, &count, /*texture=*/nullptr);
     for (int i = 0; i < count; ++i)
         setAlpha(dict, materials[i], matte, props);
 
@@ -213,7 +214,7 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
     gl::sinkpolygon(depthOffsetOf(look));
     for (const auto &[material, texture, arrays, rows] : look.parts) {
         bound.bindMaterial(*material);
-        bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);
+        bound.bindTexture(props->dispType & VN_DRAW_TEXTURED ? texture : nullptr);
         if (material->shadingModel == VN_SHADING_CONSTANT)
             setColour(material->diffuse, matte);
         gl::drawarrays(arrays, material->shadingModel == VN_SHADING_CONSTANT        ? gl::ARRAY_PLAIN

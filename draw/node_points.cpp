@@ -256,5 +256,5 @@ int vn_traversePntsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **use
 
 int vn_traverseBoundsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
 {
-    return visitNode(node, {callback, userData, symbolReach, true}, /*ownMatrix=*/false);
+    return visitNode(node, {callback, userData, symbolReach, /*onlyBounds=*/true}, /*ownMatrix=*/false);
 }

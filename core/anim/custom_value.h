@@ -33,7 +33,7 @@ struct custom_value_struct {
     // Owned. A float has only the first. Curves have type 0 for shaders and effects with a program, and
     // VN_FCV_CUSTOM_VALUE for effects in shared objects.
     fcurve *fcv[4];
-    custom_value_callback_struct *callbacks; // owned; not copied with the value
+    custom_value_callback_struct *callbacks; // vn_cusForgetCallbacks frees them; not copied with the value
     custom_value_callback_struct *pending;   // the next one to call, during the calls
     custom_value_struct *next;
     int32_t changed; // set when a change spreads to this value, cleared before the callbacks

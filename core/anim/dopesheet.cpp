@@ -18,7 +18,8 @@
 #include "core/model/current_scene.h"
 #include "core/system/process.h"
 
-VN_DopeSheet VN_dopeSh = {0, 0, 2, 0, 0};
+VN_DopeSheet VN_dopeSh = {/*zoneShown=*/0, /*startFrame=*/0, /*endFrame=*/2, /*requests=*/0,
+                          /*nbIgnoring=*/0};
 std::vector<vn_DopeItem> vn_dopeItems;
 std::vector<vn_DopeRow> vn_dopeRows;
 vn_DopeRow vn_dopeZoneRow;
@@ -352,7 +353,7 @@ void vn_dopeHideZone()
 int VN_dopeIsElemActive(int chapter, int element)
 {
     return VN_dopeSh.zoneShown &&
-           (VN_dopeSh.aside > 0 || vn_itemOf(vn_dopeZoneRow).kind == vn_DopeKind::SCENE ||
+           (VN_dopeSh.nbIgnoring > 0 || vn_itemOf(vn_dopeZoneRow).kind == vn_DopeKind::SCENE ||
             activeElems.count(keyOf(chapter, element)));
 }
 
@@ -462,7 +463,7 @@ static vn_DopeRow findRowAgain(const std::vector<vn_DopeItem> &items)
         return each.id == relation.id && each.chapter == relation.chapter && each.elem == relation.elem;
     });
     if (match == relations.end())
-        return {row.item, -1, -1, 0, 0};
+        return {row.item, /*relation=*/-1, /*curve=*/-1, /*bottom=*/0, /*top=*/0};
     row.relation = int(match - relations.begin());
     if (row.curve < 0)
         return row;

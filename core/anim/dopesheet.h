@@ -14,7 +14,7 @@ struct VN_DopeSheet {
     int32_t zoneShown;            // 0: the members below are invalid
     int32_t startFrame, endFrame; // the end isn't included; if both are equal, keys can only be inserted
     int32_t requests;             // VN_DopeRequest
-    int32_t aside;                // number of living vn_IgnoreDopeZone
+    int32_t nbIgnoring;           // number of living vn_IgnoreDopeZone
 };
 extern VN_DopeSheet VN_dopeSh;
 extern int16_t VN_dopeFcvTable[568]; // by f-curve type; 0: the character tools don't change its keys
@@ -32,8 +32,8 @@ enum VN_DopeRequest {
 void VN_dopeFlagsSet(int rebuild, int selection, int relations, int fcurves);
 inline void vn_dopeRequest(int changes)
 {
-    VN_dopeFlagsSet(1, (changes & VN_DOPE_NEW_SELECTION) != 0, (changes & VN_DOPE_NEW_RELATIONS) != 0,
-                    (changes & VN_DOPE_NEW_KEYS) != 0);
+    VN_dopeFlagsSet(/*rebuild=*/1, (changes & VN_DOPE_NEW_SELECTION) != 0,
+                    (changes & VN_DOPE_NEW_RELATIONS) != 0, (changes & VN_DOPE_NEW_KEYS) != 0);
 }
 void VN_dopeItemTableUpdate(); // makes the update; the zone stays as long as its row exists
 void VN_dopeSheetFree();       // removes all rows and the zone
@@ -53,7 +53,7 @@ void VN_setDopFcvTableFromDopeMode(); // fills the table, and sets the flags of 
 class vn_IgnoreDopeZone
 {
   public:
-    vn_IgnoreDopeZone() { ++VN_dopeSh.aside; }
-    ~vn_IgnoreDopeZone() { --VN_dopeSh.aside; }
+    vn_IgnoreDopeZone() { ++VN_dopeSh.nbIgnoring; }
+    ~vn_IgnoreDopeZone() { --VN_dopeSh.nbIgnoring; }
     vn_IgnoreDopeZone(const vn_IgnoreDopeZone &) = delete;
 };

@@ -13,7 +13,7 @@ struct fcurve;
 struct vn_DopeCurve {
     int relation;      // VN_RelationType
     int chapter, elem; // the related element: a curve in ANIMATION, or the other end of a constraint
-    int serial;
+    int serial;        // of the constraint, expression or effect that the relation belongs to; -1: none
 };
 
 // All relations of a type, or a part of a model with its curves: its shapes, a cluster or a lattice
@@ -24,7 +24,8 @@ struct vn_DopeRelation {
     std::vector<vn_DopeCurve> curves; // empty: only other objects of the branch have such curves
 };
 
-// The values of __VN_Elem::dopeState, which keeps rows open until they are listed again
+// The values of __VN_Elem::dopeState, which keeps rows open until they are listed again. An open relation is noted in
+// the elements of its curves
 enum vn_DopeExpansion : int { VN_DOPE_CLOSED = 0, VN_DOPE_ITEM_OPEN = 3, VN_DOPE_RELATION_OPEN = 4 };
 
 enum class vn_DopeKind { SCENE, SELECTION, OBJECT };

@@ -108,6 +108,7 @@ static int componentColour(int type)
 
 // ---- Curves enter and leave
 
+// The scanner is the line of the current frame.
 static void addScanner()
 {
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl))
@@ -123,7 +124,7 @@ static void addCurve(fcurve *fcv, int colour, bool select)
         return;
 
     if (!fcv->aux)
-        VN_fcvSnapshot(fcv);
+        VN_fcvSnapshot(fcv); // to `aux`, which VN_fcvFreeze frees
     node->colour = colour + VN_select7WM;
     if (select && !VN_scngl->multiSelect && fcv->shown)
         VN_selectGrafnode(VN_scngl, node, VN_SELECT_NODE);

@@ -21,4 +21,4 @@ void VN_fcvScnglClear(); // keeps only the line of the current frame
 
 fcurve *vn_getSelectedFcurvePointer(); // null and a message if not exactly one is selected
 void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES the name to fcv->name; reads elemName
-void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter);
+void vn_fcurveSetDname(fcurve *fcv, const char *elemName, const char *parameter); // "element.parameter"

@@ -224,7 +224,7 @@ static void forEachElemOfNode(__VN_GrafNode *node, VisitedElements &visited, Vis
     if (!elem)
         return;
 
-    // Interests are skipped, since they share the element of their camera or light.
+    // Interests are skipped, since their camera or light leads to the same element.
     if (__VN_Model *model = vn_modelOf(node))
         forEachFamilyElem(model, visited, visit);
     else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)

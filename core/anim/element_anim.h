@@ -69,10 +69,12 @@ void vn_edRemoveSwitchCurves(__VN_Elem *elem, int chapter);
 enum : int { VN_DETACH_CURVES, VN_FREE_CURVES }; // values of `remove`
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove);
+// After the relation was removed: clears the object's pointers to the path or deforming curve to which it led
 void vn_itemRelaxRelationPtrs(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int relid);
 
-void VN_modelResetAll(__VN_Model *model);
-// mode 0: removes the curves of the relation; else the animation of fittings, clusters or shapes. flag may be null
+void VN_modelResetAll(__VN_Model *model); // frees the curves of the model, its shapes, clusters and lattices
+// mode 0: removes the curves of the relation; else the animation of fittings, clusters or shapes. Of fittings, only the
+// f-curve types from first to last are removed, and only if *flag isn't 0. flag may be null
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,
                       int *flag);
 void VN_modelResetMaterial(__VN_Model *unused, __VN_Material *material);
@@ -80,12 +82,14 @@ void VN_modelResetTexture(__VN_Model *unused, __VN_LclMap *texture);
 void VN_modelResetTexture3D(__VN_Model *unused, __VN_Texture3D *texture);
 void VN_modelResetShape(__VN_Model *model);
 
-// For curves of shapes, clusters, lattices, curve and surface deformations, waves, and the path
+// Frees the model's clusters, lattices and deformations by curves and surfaces, its links to waves and its path, and
+// the curves of its shapes
 void VN_modelResetGeomRelatedAnim(VN_ElemDict *unused, __VN_Model *model);
 
 // ---- Animation files. A hierarchy has one while any part of it is animated
 
-int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter); // after removing curves; 0: no hierarchy root
+// After curves of the element were removed: frees the file if nothing in the hierarchy has curves. 0: no hierarchy root
+int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter);
 int VN_edDisposeAnimFile(__VN_GrafNode *node); // by its node, which stays; 0: refused, the file is in use
 
 // To be called after a rename. The first function also renames the animation of a model's shapes, clusters and

@@ -61,7 +61,8 @@ void vn_expAddVariable(VN_Expression *expression, const char *name, vn_ExpTree t
 
 VN_ExprRelData *vn_expNewRelData(const VN_ExpArgNode *arg)
 {
-    return arg ? newRecord<VN_ExprRelData>({arg->fcvType, arg->access, stringCopy(arg->name), 0, nullptr})
+    return arg ? newRecord<VN_ExprRelData>(
+                     {arg->fcvType, arg->access, stringCopy(arg->name), /*noTarget=*/0, /*program=*/nullptr})
                : newRecord<VN_ExprRelData>();
 }
 

@@ -27,10 +27,10 @@ struct VN_UpdNode;
 // formula with a name.
 //
 //     VN_ExpVarDef slip = {name, text};                                   // "A", "5 * Fc"
-//     if (!VN_validCustomExpress(formula, &slip, 1, nullptr, 1)) {        // expression_parse.h
-//         VN_Expression *expression;
-//         VN_genCusExprParsingTree(formula, &slip, 1, &expression, 1, nullptr);
-//         VN_edElementSetExpression(expression, &name, -1);
+//     if (!VN_validCustomExpress(formula, &slip, /*nbVars=*/1, nullptr, /*elementsMustExist=*/1)) {
+//         VN_Expression *expression;                                      // expression_parse.h
+//         VN_genCusExprParsingTree(formula, &slip, /*nbVars=*/1, &expression, /*elementsMustExist=*/1, nullptr);
+//         VN_edElementSetExpression(expression, &name, /*index=*/-1);
 //     }
 //
 // An installed expression is an element of EXPRESSIONS. It has relations of type VN_REL_EXPRESSION_LINK, all with the
@@ -133,9 +133,9 @@ struct VN_ExpArgNode {
     // Number in the order of reading. In an installed expression 0 is the target, and the others number the
     // expression's relations. Numbers from files may be wrong, so check them against the relations
     int32_t argNumber;
-    int32_t isThis; // `elemIndex` is -1
+    int32_t isThis; // 1: "this" of a query
     int32_t chapter;
-    int32_t elemIndex; // -1: "this" of a query, -2: not looked up yet
+    int32_t elemIndex; // -1: isThis, -2: not looked up yet
     int32_t fcvType; // VN_FcurveType; 0: the element without a parameter; VN_FCV_CUSTOM_VALUE for a NAMED_ARG
     // first: 1 for global coordinates (scaling, rotation, translation), number of the shape or key (weights), -1 (shape
     // and cluster interpolation); second: element of the cluster; third: 0
@@ -177,8 +177,8 @@ struct VN_ExprRelData {
 // "+=" and similar assignments start from the value that the user has set, since otherwise each evaluation would add
 // once more. While an object of this class lives, the parameters have the user's values, which undo, keys and files
 // store. All other code works with the shown values. If a command changes a shown value, the user's value changes,
-// too, so that the expressions lead to the new shown value. A value that a program sets without a command becomes the
-// user's value.
+// too, so that the expressions lead to the new shown value. A value that a program with the scene API sets without a
+// command becomes the user's value.
 class vn_WithUsersValues
 {
   public:
@@ -254,7 +254,7 @@ using VN_ExprVisitFunc = int (*)(expr_node *node, VN_ExpNopNode *leaf, void *dat
 VN_ExpNopNode *VN_exprTraverse(expr_node *root, VN_ExprVisitFunc visit, void *data);
 
 // Returns a new array of borrowed leaves of one type (VN_ExpNopTypes), without those in variables. 0 and null if there
-// are none
+// are none. sourceOnly 1: without the target
 void VN_exprSearchNopNodes(VN_Expression *expression, int kind, int *count, VN_ExpNopNode ***leaves,
                            int sourceOnly);
 

@@ -114,7 +114,7 @@ void vn_fcurveSetChanged(fcurve *fcv)
     ++changeCounter(fcv);
 }
 
-// --- free keys
+// --- keys outside of curves
 
 void VN_fkeyInitialize(VN_Fcvkey *key)
 {

@@ -116,11 +116,11 @@ VN_Fcvkey *VN_fkeyFrameCreate(int frame, float value, float slope, int slopeFlag
 // The same with automatic slopes, which follow from the neighbouring keys
 inline VN_Fcvkey *vn_newKey(float time, float value, int interp)
 {
-    return VN_fkeyCreate(time, value, 0, 0, interp);
+    return VN_fkeyCreate(time, value, /*slope=*/0, /*slopeFlags=*/0, interp);
 }
 inline VN_Fcvkey *vn_newFrameKey(int frame, float value, int interp)
 {
-    return VN_fkeyFrameCreate(frame, value, 0, 0, interp);
+    return VN_fkeyFrameCreate(frame, value, /*slope=*/0, /*slopeFlags=*/0, interp);
 }
 VN_Fcvkey *VN_fkeyCopy(const VN_Fcvkey *key); // the copy is outside of curves
 void VN_fkeyInitialize(VN_Fcvkey *key);
@@ -142,7 +142,7 @@ int VN_fcvGetChapidFromType(int type);
 // Gives the relation of a type of curves, and which of its curves this is: rule and component count from 1
 void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *component);
 int VN_relGetFcvType(int relid); // the first type of a relation; relation ids and attribute ids are the same
-int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last);
+int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last); // 1: its type is in this range
 
 // The relation from an element of the chapter to its animation file, VN_REL_MOD_ANIMATION to VN_REL_SHP_ANIMATION; -1:
 // none. Relations to curves have lower numbers
@@ -175,7 +175,7 @@ int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key); // its index from 0, -1: refus
 // setTime 0: the time of the replaced key stays. start: the key from which to search for a key on that frame
 int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start = 0, int ask = 0, int setTime = 1);
 
-// Writes `key` to an index from 0, which must exist, and frees it
+// Writes `key` to an index from 0, which must exist, and frees it. replaceKeyframe: the new key gets VN_KEY_LOCKED
 void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime);
 bool vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count); // copies the keys; false: no memory
 bool vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count); // appends copies; false: no memory
@@ -260,7 +260,9 @@ void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount);
 // ---- Tags of keys
 
 int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // from 0; only one tagged key: *last is -1
-int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to);
+int vn_fcvCheckStructKey(const fcurve *fcv, float from,
+                         float to); // 1: a key in this range has VN_KEY_STRUCTURE
+// state 1: marks the keys as VN_KEY_STRUCTURE, 0: removes all their marks. Returns 1 if there are keys in the range
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state);
 
 // Sets the VN_KeyType of all keys or, with atTime, of those on a frame. Removes their marks
@@ -320,7 +322,8 @@ int VN_isValidFcv(VN_GrafType kind, int fcvType);
 // CAMERA_INTEREST
 void VN_fcvBuildList(VN_GrafType kind, void *data, VN_Textlist *list);
 
-// Tells which cluster, shape or key an entry is for; null and -1: none. `name` and `index` may be null
+// Tells which cluster, shape or key an entry is for; null and -1: none. Entries for shapes get the name "no". `name`
+// and `index` may be null
 void VN_fcvAccessListInfo(VN_Textlist *list, int entry, const char **name, int *index);
 
 // Writes the name of a curve to a buffer of 80 bytes. `width` only shortens the prefix, which may be null

@@ -12,7 +12,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/model.h"
 
-enum { SHOWN = 2, HIDDEN_MATTE = 0x80, SHOWN_MATTE = 0x100 };
+enum { SHOWN = 2, HIDDEN_MATTE = 0x80, SHOWN_MATTE = 0x100 }; // bits of __VN_Elem::dispState
 
 int vn_elemFourStates(const __VN_Elem *elem)
 {

@@ -30,7 +30,7 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
     __VN_Model *path = vn_explicitPath(elem);
     VN_Spline *spline = vn_pathSpline(path);
     if (!spline || spline->nbKey < 1) {
-        if ((path = vn_pathOfPoints(nullptr, {position})))
+        if ((path = vn_pathOfPoints(/*model=*/nullptr, {position})))
             vn_explicitPathConnect(model, path, frame);
         return;
     }
@@ -39,7 +39,7 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
     const int first = std::min(frame, vn_getExplPathFirstFrameFromRelation(relation));
     if (relation->data)
         *static_cast<int32_t *>(relation->data) = first;
-    VN_elemConvertPos(nullptr, path, &position, &position);
+    VN_elemConvertPos(/*from=*/nullptr, path, &position, &position);
     while (spline->nbKey <= frame - first) // in frames that were left out, the model stays in its place
         VN_splineAddPoint(spline, spline->nbKey, &spline->keys[spline->nbKey - 1].position);
     VN_splineChangePoint(spline, frame - first, &position);

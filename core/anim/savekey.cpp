@@ -93,7 +93,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value, in
     void *record = target ? target->table->recordOf(object) : nullptr;
     if (!record)
         return;
-    // The time of a sun has more digits than a key
+    // A key has fewer digits than the time of a sun, so the same time isn't written back.
     if (target->field.type != vn_FieldType::Int64 || vn_curveValue(*target, record) != value)
         vn_curveStore(*target, record, value);
     target->table->changed(target->row, record);

@@ -202,7 +202,8 @@ static const char *chapterName(VN_ElemDict *dict, int chapter)
 
 static void dumpBriefly(const VN_UpdNode &node, int number)
 {
-    const VN_UpdElem none = {-1, 0, -1, 0, nullptr, nullptr, nullptr};
+    const VN_UpdElem none = {/*chapter=*/-1, /*group=*/0, /*element=*/-1, /*active=*/0,
+                             nullptr,        nullptr,     nullptr};
     const VN_UpdElem &input = node.nbInputs > 0 ? node.inputs[0] : none;
     printf("%d) chp,elm,grp[%d,%d,%d] = rel[%d] (chp,elm[%d,%d])\n", number, node.chapter, node.element,
            node.group, node.relation, input.chapter, input.element);

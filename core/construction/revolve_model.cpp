@@ -82,7 +82,7 @@ static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *a
     }
 
     if (runsAgainstFaces)
-        vn_nurbsCrvReverse(face->nurbsCurves, nullptr, VN_MOVE_SEAM);
+        vn_nurbsCrvReverse(face->nurbsCurves, /*map=*/nullptr, VN_MOVE_SEAM);
     vn_Profile profile;
     if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
         return nullptr;
@@ -111,7 +111,7 @@ static vn_SolidParts partsOf(VN_Face *face, bool runsAgainstFaces, __VN_Model *a
     for (int curve = 0; curve < face->nbHoles; ++curve) {
         __VN_NurbsCrv *contour = &face->nurbsCurves[curve];
         if (!runsAgainstFaces)
-            vn_nurbsCrvReverse(contour, nullptr, VN_MOVE_SEAM);
+            vn_nurbsCrvReverse(contour, /*map=*/nullptr, VN_MOVE_SEAM);
         parts.surfaces.push_back(VN_revolveNurbs(contour, data.STEP, data.SPL_TYPE, data.DEGREE, data.AXIS,
                                                  axis, VN_RADIUS_OF_SURFACE, data.REVOL_SUB));
     }

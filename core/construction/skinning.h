@@ -22,8 +22,8 @@ struct __VN_SkinningData {
     int16_t CLOSE;       // 1: the last section is joined to the first
     int32_t NB_SPLINE;   // number of sections
     int32_t SUBDIVISION; // = 5; for polygons, pieces per segment
-    int16_t CAP;
-    int16_t IS_PATCH;
+    int16_t CAP;         // 1: polygons over closed sections also close the ends
+    int16_t IS_PATCH;    // 1: a patch or NURBS surface, 0: polygons
     int32_t SPL_TYPE;       // VN_SplineType
     int16_t NRB_UNIFORMITY; // VN_NurbsKnots
     int16_t NRB_TYPE;       // = VN_SKIN_LINEAR; vn_SkinDegree

@@ -343,7 +343,8 @@ vn_MoveSurfaceFrames::vn_MoveSurfaceFrames(Keys ofObjects) : keys(ofObjects)
         const bool isLoose = nearest && isUnattached(*frame);
         const __VN_Model *group = isLoose ? nullptr : nearest;
         const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
-        Frame noted = {surface, relation, *frame, group, next, isLoose && !next, false, {}, {}, {}, {}};
+        Frame noted = {surface, relation, *frame, group, next, isLoose && !next, /*hasFollowed=*/false,
+                       {},      {},       {},     {}};
         intoFrame(*frame, models[0], group, noted.into);
         for (__VN_Model *model : models) {
             noted.made.push_back(poseOf(model));

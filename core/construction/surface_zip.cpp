@@ -58,14 +58,16 @@ PickedSurface::PickedSurface(__VN_Model *model, void *surface, int index, int fl
     Line u = {}, v = {};
     if (model->type == VN_MODELTYPE_PATCH && surface) {
         const auto *patch = static_cast<VN_Patch *>(surface);
-        u = {patch->uNbPoints, patch->vNbPoints, patch->uClosed != 0, 0, false};
-        v = {patch->vNbPoints, 1, patch->vClosed != 0, 0, false};
+        u = {patch->uNbPoints, /*stride=*/patch->vNbPoints, patch->uClosed != 0, /*picked=*/0,
+             /*turned=*/false};
+        v = {patch->vNbPoints, /*stride=*/1, patch->vClosed != 0, /*picked=*/0, /*turned=*/false};
         if (!patch->points)
             return;
     } else if (isNurbs() && surface) {
         const auto *srf = static_cast<VN_NurbsSrf *>(surface);
-        u = {srf->uDir.noPoints, 1, srf->uDir.closed != 0, 0, false};
-        v = {srf->vDir.noPoints, srf->uDir.noPoints, srf->vDir.closed != 0, 0, false};
+        u = {srf->uDir.noPoints, /*stride=*/1, srf->uDir.closed != 0, /*picked=*/0, /*turned=*/false};
+        v = {srf->vDir.noPoints, /*stride=*/srf->uDir.noPoints, srf->vDir.closed != 0, /*picked=*/0,
+             /*turned=*/false};
         if (!vn_nurbsDirFilled(srf->uDir) || !vn_nurbsDirFilled(srf->vDir))
             return;
     }

@@ -72,13 +72,13 @@ struct VN_Attribute {
     int32_t maxKind; // VN_BoundKind
     int32_t minIncl; // = 1; 1: the bound itself is allowed ("[" in the file)
     int32_t maxIncl; // = 1; likewise
-    int32_t relGroup;
+    int32_t relGroup; // this and the next two as in VN_RelRule, for relations to the attribute's curves
     int32_t rank;
     int32_t fanout;
     int32_t nbFcvs;
     int32_t *fcvIds; // types of f-curves, one for each component
     char **fcvNames; // or null entries
-    int32_t dopeDisp;
+    int32_t dopeDisp; // shown in the dope sheet
 };
 
 struct VN_AttribCond {
@@ -88,8 +88,8 @@ struct VN_AttribCond {
 };
 
 struct VN_FcvIndexEntry {
-    int32_t attrib;
-    int32_t position;
+    int32_t attrib;   // index of the attribute
+    int32_t position; // which of its components, from 0
     int32_t flag; // in the "f-curve type table": whether copies, resets and save-key include this type
     int32_t id;   // the curve type: the entries are sorted by it
 };

@@ -147,7 +147,8 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
                         const char *listDir);
 int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1: contains no files; changes the current chapter
 
-// 1: the chapter exists now, or is of a kind without files; 0: failed. Also completes a chapter that lacks its file
+// 1: the chapter exists now, or is of a kind without files; 0: failed. Also completes a chapter that lacks its file.
+// noRecord 1: db->chaps doesn't get the chapter
 int VN_dbDatabaseCreateAChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter, int noRecord);
 
 // Creates all chapters; returns 0 at the first failure

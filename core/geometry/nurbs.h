@@ -312,8 +312,8 @@ void VN_nurbsCrvTransferPointsKnots(const __VN_NurbsCrv *from, __VN_NurbsCrv *to
 void VN_nurbsSrfTransferPoints(const VN_NurbsSrf *from, VN_NurbsSrf *to);
 void VN_nurbsSrfTransferPointsKnots(const VN_NurbsSrf *from, VN_NurbsSrf *to);
 
-// ---- Other descriptions of the same shape. If VN_gblIndex is set, these functions write the new numbers of the points
-// into it
+// ---- Other descriptions of the same shape. If VN_gblIndex (point_numbers.h) is set, these functions write the new
+// numbers of the points into it
 
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve);               // also reverses its path keys
 void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV); // also moves its trims

@@ -34,7 +34,7 @@ VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite)
     static constexpr int sides[6][4] = {{0, 1, 3, 2}, {1, 5, 7, 3}, {5, 4, 6, 7},
                                         {4, 0, 2, 6}, {4, 5, 1, 0}, {2, 3, 7, 6}};
 
-    VN_Mesh *mesh = vn_primitiveAllocate(8, 6);
+    VN_Mesh *mesh = vn_primitiveAllocate(/*nbVertices=*/8, /*nbPolygons=*/6);
     if (!mesh)
         return nullptr;
 
@@ -43,7 +43,8 @@ VN_Mesh *VN_meshCube(VN_Vector corner, VN_Vector opposite)
         mesh->vertices[i].position = {(i & 4 ? corner : opposite).x, (i & 2 ? corner : opposite).y,
                                       (i & 1 ? corner : opposite).z};
     for (int i = 0; i < 6; ++i)
-        VN_polygonInitialize(&mesh->polygons[i], 4, sides[i][0], sides[i][1], sides[i][2], sides[i][3]);
+        VN_polygonInitialize(&mesh->polygons[i], /*nbNodes=*/4, sides[i][0], sides[i][1], sides[i][2],
+                             sides[i][3]);
     VN_meshUpdate(mesh);
     mesh->flags &= uint16_t(~VN_MESH_CREASED);
 
@@ -72,7 +73,7 @@ VN_Mesh *VN_meshGrid(int cellsX, int cellsZ, float sizeX, float sizeZ)
     for (int i = 0; i < cellsX; ++i)
         for (int k = 0; k < cellsZ; ++k) {
             const int here = int(i * row) + k, next = here + int(row);
-            VN_polygonInitialize(cell++, 4, here, here + 1, next + 1, next);
+            VN_polygonInitialize(cell++, /*nbNodes=*/4, here, here + 1, next + 1, next);
         }
     VN_meshUpdate(mesh);
 

@@ -228,5 +228,5 @@ void VN_splineTouch(VN_Spline *spline)
     spline->lengths = nullptr;
     vn_curveFollowers.touched(spline);
     if (spline->path == 1)
-        vn_curveFollowers.pathChanged(spline, nullptr);
+        vn_curveFollowers.pathChanged(spline, /*curve=*/nullptr);
 }

@@ -68,7 +68,7 @@ int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
 
     markPictureChanged(texture);
     VN_updTxt2dEffects(texture);
-    VN_txt2dSetWrap(nullptr, texture);
+    VN_txt2dSetWrap(/*model=*/nullptr, texture);
     return ACCEPTED;
 }
 

@@ -209,7 +209,7 @@ void VN_materialDispose(__VN_Model *model, __VN_Material **material)
     }
     VN_userDataDispose(&old->userData);
 
-    vn_materialCopyTextureLinks(nullptr, old);
+    vn_materialCopyTextureLinks(/*source=*/nullptr, old);
     *material = nullptr;
 }
 

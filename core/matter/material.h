@@ -146,7 +146,7 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force =
 // Adds a material whatever is selected. The polygons keep their texture coordinates
 inline int vn_modelAddMaterial(__VN_Model *model, __VN_Material *material)
 {
-    return VN_materialAssociate(model, material, 1, 0, VN_T2D_UV);
+    return VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
 }
 
 // Whether the material has a texture that lies by the polygons' own coordinates

@@ -60,7 +60,7 @@ static Kind kindOf(const std::string &path)
     std::error_code ignored;
     if (!fs::is_regular_file(path, ignored))
         return OWN;
-    const VN_ImageFileFormat *format = VN_ImageFileFormat::whichFormat(path.c_str(), nullptr);
+    const VN_ImageFileFormat *format = VN_ImageFileFormat::whichFormat(path.c_str(), /*name=*/nullptr);
     if (!format)
         return fs::exists(path + ".pic", ignored) ? OWN : UNKNOWN;
     return strcasecmp(format->name, "vantor") == 0 ? OWN : FOREIGN;
@@ -149,7 +149,7 @@ static bool convert(const std::string &from, const std::string &to)
     const Picture picture(vn_loadPicture(from));
     if (!picture)
         vn_printMessage(VN_SEVERITY_ERROR, "The picture %s can't be read.", from.c_str());
-    return picture && VN_pictureRGBAWrite(to.c_str(), picture.get(), nullptr);
+    return picture && VN_pictureRGBAWrite(to.c_str(), picture.get(), /*comment=*/nullptr);
 }
 
 std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *db)

@@ -36,7 +36,7 @@ void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
     VN_elemdictAddRelation(dict, &VN_RD, elem->index, masterElem->index, VN_REL_INSTANCE_MASTER, /*rule=*/1,
                            /*position=*/0);
     if (!former && !vn_schematicNoRefreshFlag)
-        VN_schematicHierOperation(nullptr, dict, masterElem, chapters::models, VN_SCHEMATIC_LINKED);
+        VN_schematicHierOperation(/*view=*/nullptr, dict, masterElem, chapters::models, VN_SCHEMATIC_LINKED);
 }
 
 __VN_Model *VN_modelMasterFromInstance(__VN_Model *instance)

@@ -101,8 +101,8 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
     const float size = model && plane ? length(plane->normal) : 0;
     if (!(size > 0.0001f))
         return nullptr;
-    __VN_Model *image =
-        branch ? VN_modelCopy(model, nullptr, copied) : VN_modelCopyNode(model, VN_SINGLE_COPY, copied);
+    __VN_Model *image = branch ? VN_modelCopy(model, /*father=*/nullptr, copied)
+                               : VN_modelCopyNode(model, VN_SINGLE_COPY, copied);
     if (!image)
         return nullptr;
     if (branch)

@@ -262,7 +262,7 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
 {
     const __VN_Model *father = original->father;
     if (vn_movesByGoal(original))
-        mirrorPositions(original, image, nullptr, plane);
+        mirrorPositions(original, image, /*father=*/nullptr, plane);
     else
         mirrorPositions(original, image, father, isRoot ? plane : nullptr);
 
@@ -271,7 +271,7 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
                {{{father->gscl.x, 0}, {father->gscl.y, 0}, {father->gscl.z, 0}}});
 
     if (vn_effectorTurnsByItself(father, original))
-        mirrorTurns(original, image, nullptr, plane);
+        mirrorTurns(original, image, /*father=*/nullptr, plane);
     else
         mirrorTurns(original, image, father, isRoot ? plane : nullptr);
 }

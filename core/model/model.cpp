@@ -138,7 +138,7 @@ static void disposeTextures(__VN_Model *model)
         __VN_LclMap *next = texture->next;
         // A texture that was never in a scene belongs to this model alone.
         if (!VN_edDisposeTexture2D(texture))
-            VN_txt2dDispose(nullptr, &texture);
+            VN_txt2dDispose(/*model=*/nullptr, &texture);
         texture = next;
     }
 

@@ -79,7 +79,7 @@ class Tracer
         for (;;) {
             marks[indexOf(pixel.x, pixel.y)] = false;
             points.push_back({float(pixel.x), float(-pixel.y), 0});
-            // Goes straight on if possible, else takes the smallest turn to the right, then to the left
+            // Goes straight on if possible, else takes the sharpest turn to the right, or the slightest one to the left
             bool isFound = false;
             for (const int turn : {0, 3, 2, 1, -1, -2, -3, -4}) {
                 const int next = (direction + turn) & 7;

@@ -61,6 +61,7 @@ void VN_fsDitherInit(float noise, int width)
     frame.row.assign(size_t(std::max(0, width)), {});
     frame.error.assign(frame.row.size() + 2, {});
     frame.noise = noise;
+    // The state after srand48(54321)
     frame.random[0] = 0x330e;
     frame.random[1] = 54321;
     frame.random[2] = 0;

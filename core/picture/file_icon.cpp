@@ -159,9 +159,9 @@ static bool writeBlock(FILE *file, const VN_Picture &icon)
     const auto orAbsent = [&](const uint8_t *plane) { return plane ? plane : absent.data(); };
     for (int y = 0; y < icon.height && icon.width > 0; ++y) {
         const VN_Picture row = VN_pictureFromRow(icon, y);
-        VN_channelWriteMixed(file, icon.width, 3, orAbsent(row.red), orAbsent(row.green), orAbsent(row.blue),
-                             nullptr);
-        VN_channelWriteMixed(file, icon.width, 1, orAbsent(row.alpha), nullptr, nullptr, nullptr);
+        VN_channelWriteMixed(file, icon.width, /*count=*/3, orAbsent(row.red), orAbsent(row.green),
+                             orAbsent(row.blue), nullptr);
+        VN_channelWriteMixed(file, icon.width, /*count=*/1, orAbsent(row.alpha), nullptr, nullptr, nullptr);
     }
     return writeTrailer(file, start);
 }
@@ -196,8 +196,8 @@ static NewPicture readBlock(FILE *file)
         return nullptr;
     uint8_t *planes[] = {icon->red, icon->green, icon->blue, icon->alpha}; // advanced with each row
     for (int y = 0; y < icon->height; ++y)
-        if (!vn_channelReadMixed(file, icon->width, 3, planes) ||
-            !vn_channelReadMixed(file, icon->width, 1, planes + 3))
+        if (!vn_channelReadMixed(file, icon->width, /*count=*/3, planes) ||
+            !vn_channelReadMixed(file, icon->width, /*count=*/1, planes + 3))
             break;
     return icon;
 }
@@ -324,10 +324,10 @@ VN_PictureRGBA *VN_dbChapterIconGet(const char *name)
         return nullptr;
     const std::string path = std::string(VN_resdir ? VN_resdir : ".") + "/" + name;
     VN_PictureRGBA *picture = VN_PictureRGBAAllocate(0, 0);
-    VN_pictDisplayError(0);
+    VN_pictDisplayError(/*on=*/0);
     if (picture && !VN_pictureReadRGBA(path.c_str(), picture))
         VN_pictureDisposeRGBA(&picture);
-    VN_pictDisplayError(1);
+    VN_pictDisplayError(/*on=*/1);
     return picture;
 }
 
@@ -368,10 +368,10 @@ VN_PictureRGBA *VN_dbFileIconGet(const char *path)
     if (!path)
         return nullptr;
 
-    VN_pictDisplayError(0);
+    VN_pictDisplayError(/*on=*/0);
     VN_PictureRGBA *icon = ownIcon(path);
     if (!icon && (endsIn(path, ".pic") || endsIn(path, ".icn")))
         icon = smallerPicture(path);
-    VN_pictDisplayError(1);
+    VN_pictDisplayError(/*on=*/1);
     return icon;
 }

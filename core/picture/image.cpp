@@ -264,7 +264,7 @@ VN_ImageABGR::VN_ImageABGR(int columns, int rows)
 {
     samplesPerPixel = 4;
     photoMetric = VN_PHOTO_ABGR;
-    resizeBuffer(this, columns, rows, 4);
+    resizeBuffer(this, columns, rows, /*pixelSize=*/4);
 }
 
 VN_ImageABGR::~VN_ImageABGR()
@@ -274,7 +274,7 @@ VN_ImageABGR::~VN_ImageABGR()
 
 int VN_ImageABGR::setSize(int columns, int rows)
 {
-    return resizeBuffer(this, columns, rows, 4);
+    return resizeBuffer(this, columns, rows, /*pixelSize=*/4);
 }
 
 void VN_ImageABGR::getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, uint8_t *a)
@@ -297,7 +297,7 @@ void VN_ImageABGR::setPixel(int x, int y, uint8_t r, uint8_t g, uint8_t b, uint8
 
 int VN_ImageCMAP::setSize(int columns, int rows)
 {
-    return resizeBuffer(this, columns, rows, 2);
+    return resizeBuffer(this, columns, rows, /*pixelSize=*/2);
 }
 
 // --- files

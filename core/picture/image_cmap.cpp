@@ -79,7 +79,7 @@ void VN_ImageCMAP::getPixel(int x, int y, uint8_t *r, uint8_t *g, uint8_t *b, ui
 
 void VN_ImageCMAP::setPixel(int x, int y, uint8_t r, uint8_t g, uint8_t b, uint8_t)
 {
-    setCPixel(x, y, std::max(nearest(r, g, b, 8), 0));
+    setCPixel(x, y, std::max(nearest(r, g, b, /*shift=*/8), 0));
 }
 
 // Divides by 257 where other images shift by 8 bits: 65280 becomes 254 here, and 255 there.
@@ -134,7 +134,7 @@ int VN_ImageCMAP::writeTile(int x, int y, int w, int h, VN_ImageMem *from, int s
             int32_t &index = known[cellOf(r, g, b)];
             if (!index) {
                 const int near = nearest(r, g, b, shift);
-                index = std::max(near < 0 ? nearest(r, g, b, 8) : near, 0) + 1;
+                index = std::max(near < 0 ? nearest(r, g, b, /*shift=*/8) : near, 0) + 1;
             }
             setCPixel(x + column, y + row, index - 1);
         }

@@ -8,7 +8,7 @@
 
 vn_ImageFilePtr vn_openImage(const std::string &path, int image)
 {
-    vn_ImageFilePtr file(VN_ImageOpenFile(path.c_str(), nullptr));
+    vn_ImageFilePtr file(VN_ImageOpenFile(path.c_str(), /*format=*/nullptr));
     const bool isThere = file && (image == 0 || file->setCurrentImage(image)) && file->readHeader();
     return isThere ? std::move(file) : nullptr;
 }

@@ -46,9 +46,10 @@ class LineWriter
 
     void writeHeader(const VN_Vector &half)
     {
-        VN_headerBinaryWrite(stream, nullptr);
+        VN_headerBinaryWrite(stream, /*comment=*/nullptr);
         BinaryWriter out{stream};
         out.write<uint32_t>(VN_LINE_ID);
+        // Size and type of the coordinates, and two reserved bytes
         for (const uint8_t byte : {uint8_t(32), floatCoordinates, uint8_t(0), uint8_t(0)})
             out.write<uint8_t>(byte);
         for (const float bound : {-half.x, half.x, -half.y, half.y})
@@ -205,7 +206,7 @@ bool vn_linRead(const char *name, vn_LineDrawing *drawing)
 {
     *drawing = {};
     char *base = nullptr;
-    FILE *file = VN_vantOpen(name, ".lin", "rb", nullptr, &base, VN_REPORT_FAILURE);
+    FILE *file = VN_vantOpen(name, ".lin", "rb", /*directory=*/nullptr, &base, VN_REPORT_FAILURE);
     if (!file)
         return false;
 

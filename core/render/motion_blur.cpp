@@ -560,9 +560,9 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
                 VN_pictureProgress(float(number) / float(count));
         }
     };
-    exposeRounds(true);
+    exposeRounds(/*isFirst=*/true);
     if (plan.laterRounds > 0 && exposure.restrictToVaryingPixels(plan.distance))
-        exposeRounds(false);
+        exposeRounds(/*isFirst=*/false);
     exposure.end(plan.firstRounds, plan.laterRounds);
     return passes;
 }

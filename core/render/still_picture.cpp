@@ -166,10 +166,11 @@ class MaterialStates
             return entry->second;
         constexpr int64_t rows = 16;
         std::vector<vn_Digest> parts(size_t((map.height - 1) / rows + 1));
-        const size_t rowSize = 5 * (size_t(map.width) + 3);
+        const size_t texelSize = 5, border = 3 * texelSize;
+        const size_t rowSize = texelSize * size_t(map.width) + border;
         VN_parallelFor(map.height, rows, [&](int64_t first, int64_t last) {
             parts[size_t(first / rows)].add(map.texels + rowSize * size_t(first),
-                                            rowSize * size_t(last - first) - 15);
+                                            rowSize * size_t(last - first) - border);
         });
         vn_Digest all;
         all.add(map.width);
@@ -193,7 +194,7 @@ uint64_t vn_stateOfColours()
     VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return digest.value();
-    MaterialStates materialStates(false);
+    MaterialStates materialStates(/*withTexels=*/false);
     vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [&](__VN_Elem *, __VN_Material *material) {
         materialStates.addMaterial(&digest, *material);
     });

@@ -43,7 +43,7 @@ class RenderDictionary
   public:
     RenderDictionary()
     {
-        VN_setRegisterInstMatArraysBool(0);
+        VN_setRegisterInstMatArraysBool(/*on=*/0);
         VN_makeUDFArrayRelations();
         defaultMaterial = VN_createRenderDictionary(scene, &render, expands, addsDefault);
     }
@@ -131,7 +131,7 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
     RenderDictionary dictionary;
     // A host needs its frame even if nothing is visible.
     if (!batch && !VN_checkAllModels(&dictionary.render, VN_VISIBLE_MODELS)) {
-        tell("No models visible", VN_SEVERITY_WARNING, 2);
+        tell("No models visible", VN_SEVERITY_WARNING, /*seconds=*/2);
         return false;
     }
 
@@ -197,14 +197,14 @@ static void usePreviewSettings(VN_RenControl *control)
 void VN_mentalPreview(int mode)
 {
     if (!VN_checkHighlightedWindow())
-        return VN_pause(2);
+        return VN_pause(/*seconds=*/2);
     vn_dopeCatchUp();
     RenderDictionary dictionary;
     const TemporaryValue wholeFrame(VN_defaultControl.rndsbfrm, 0);
     if (!VN_checkAllModels(&dictionary.render, mode))
         return tell(mode == VN_SELECTED_MODELS ? "No models visible or selected for preview"
                                                : "No models visible",
-                    VN_SEVERITY_WARNING, 2);
+                    VN_SEVERITY_WARNING, /*seconds=*/2);
     if (!getenv("VN_MI_TRACER"))
         return tell("Env variable VN_MI_TRACER is not set", VN_SEVERITY_ERROR, /*seconds=*/1);
 

@@ -55,7 +55,7 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
             goesOn = false;
     }
     if (goesOn && !control.outtofil)
-        vn_user().closePicture(true);
+        vn_user().closePicture(/*waits=*/true);
     else if (goesOn)
         vn_tellWritten(control);
 

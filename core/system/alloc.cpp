@@ -209,7 +209,7 @@ void *VN_memtrackAllocate(VN_memtrackParms *parms, size_t size)
         return nullptr;
 
     Lock lock(parms);
-    VN_MemtrackNode *node = findNode(parms, nullptr);
+    VN_MemtrackNode *node = findNode(parms, /*data=*/nullptr);
     if (!node)
         node = appendNode(parms);
     if (!node)

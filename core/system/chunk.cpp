@@ -168,7 +168,7 @@ void VN_chunkRewind(VN_ChunkBuffer *arena, int64_t most)
 
 void VN_chunkFreeAll(VN_ChunkBuffer *arena)
 {
-    VN_chunkRewind(arena, 0);
+    VN_chunkRewind(arena, /*most=*/0);
 }
 
 void VN_chunkDestroy(VN_ChunkBuffer **arena)

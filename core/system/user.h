@@ -58,7 +58,7 @@ class vn_User
     // corners, and its pixels come from the bottom row up. title null: none
     virtual void openPicture(int, int, const char *) {}
     virtual void showPart(const VN_Irect &, const uint32_t *) {}
-    virtual void closePicture(bool) {} // true: returns when the user has seen the last one
+    virtual void closePicture(bool /*waits*/) {} // waits: returns when the user has seen the last one
 };
 
 vn_User &vn_user();                 // of this program

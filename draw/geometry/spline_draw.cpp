@@ -92,7 +92,7 @@ void VN_splineDrawModif(VN_Spline *spline)
 void VN_splineDrawStart(VN_Spline *spline)
 {
     if (VN_splineNbSegment(spline) > 0)
-        drawSegment(spline, 0, /*steps=*/1);
+        drawSegment(spline, /*segment=*/0, /*steps=*/1);
 }
 
 int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4], int base, int *hit)

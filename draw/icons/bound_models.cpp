@@ -72,8 +72,9 @@ void VN_envJntAssBoundCreate(__VN_Model *joint, VN_AlgoType kind, int recursive)
 static VN_Mesh *shapeOf(const __VN_Model *bound)
 {
     static VN_Mesh *const box = VN_meshCube({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f}),
-                          *const ball = VN_meshSphere(0.5f, 12, 12),
-                          *const cylinder = VN_meshCylinder(1, 0.5f, 12, /*base=*/1, /*latitude=*/1);
+                          *const ball = VN_meshSphere(0.5f, /*latitude=*/12, /*longitude=*/12),
+                          *const cylinder = VN_meshCylinder(/*height=*/1, /*radius=*/0.5f, /*longitude=*/12,
+                                                            /*base=*/1, /*latitude=*/1);
     switch (bound->role) {
     case VN_ALGO_OLD_BOX:
         return box;

@@ -14,7 +14,8 @@
 // The browser leaves the path in VN_dBWorkFname and VN_dBWorkFnameExt, which the next read or write overwrites.
 static vn_ChosenFile chosenFile(const char *fullName)
 {
-    VN_DbListNode *node = fullName ? VN_dbScnGetListNode(fullName, nullptr, /*cutSuffix=*/0) : nullptr;
+    VN_DbListNode *node =
+        fullName ? VN_dbScnGetListNode(fullName, /*extra=*/nullptr, /*cutSuffix=*/0) : nullptr;
     const vn_ChosenFile file = {node && node->name ? node->name : "", fullName ? fullName : "",
                                 VN_dBWorkFname, VN_dBWorkFnameExt};
     VN_dbListNodeFree(node);
@@ -52,7 +53,7 @@ std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *co
     std::optional<vn_ChosenFile> file;
     char *fullName = nullptr;
     if (VN_dbGetFiles(chapter, int(suffixes.size()), suffixes.data(), /*multiple=*/0, /*canBeViewed=*/0,
-                      level, mode, &fullName, nullptr, nullptr))
+                      level, mode, &fullName, /*directory=*/nullptr, /*suffix=*/nullptr))
         file = chosenFile(fullName);
     free(fullName);
     return file;
@@ -77,7 +78,7 @@ std::optional<vn_ChosenFile> vn_placeFile(int chapter, std::span<const char *con
     char *fullName = nullptr;
     int lastLevel = level;
     if (!VN_dbSaveFile(chapter, int(suffixes.size()), suffixes.data(), &lastLevel, staysThere, /*mode=*/-1,
-                       &fullName, nullptr, nullptr))
+                       &fullName, /*directory=*/nullptr, /*suffix=*/nullptr))
         return std::nullopt;
 
     vn_ChosenFile file = chosenFile(fullName);

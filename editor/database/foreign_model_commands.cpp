@@ -131,7 +131,7 @@ static std::vector<__VN_GrafNode *> selectedModels()
         if (!told.insert(node->type).second)
             continue;
         vn_printMessage(VN_SEVERITY_WARNING, "Cannot convert %s", vn_namesOfNode(node->type).several);
-        VN_pause(1);
+        VN_pause(/*seconds=*/1);
     }
 
     return models;
@@ -142,7 +142,7 @@ static void highlight(__VN_GrafNode *node)
     enum : int { SELECTED = 1, BRIGHTEST = 3 };
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, SELECTED, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, SELECTED, /*node=*/nullptr);
     VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, BRIGHTEST, node);
     if (!VN_standaloneRenderer) {
         const InMainWindow current;
@@ -154,7 +154,7 @@ static void endHighlights()
 {
     if (VN_standaloneRenderer)
         return;
-    vn_letUserLook(2);
+    vn_letUserLook(/*seconds=*/2);
     VN_resetBackbuffer();
     {
         const InMainWindow current;
@@ -248,7 +248,7 @@ void vn_dialogModelWriteVertigo()
         if (!mesh) {
             vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
             if (skipped++ == 0)
-                VN_pause(1);
+                VN_pause(/*seconds=*/1);
             continue;
         }
         highlight(node);

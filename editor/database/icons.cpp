@@ -186,7 +186,7 @@ void VN_DbIconLayout::arrange(int width)
 static Cell cellOf(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, const __VN_Textnode &entry)
 {
     if (entry.value < 0)
-        return {folderIcon(), {entry.text}, false};
+        return {folderIcon(), {entry.text}, /*isLocked=*/false};
 
     __VN_Elem *elem = chapter->elems[entry.value];
     const VN_DbListNode *node = elem->listNode;
@@ -223,8 +223,9 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
     auto *layout = new VN_DbIconLayout{list, {}, mode == VN_ICONS_OF_CLIPS};
     for (int i = 0; i < list->count; ++i) {
         const __VN_Textnode &entry = list->entries[i];
-        layout->cells.push_back(layout->isList ? Cell{entry.icon ? entry.icon : noIcon(), {entry.text}, false}
-                                               : cellOf(db, chapter, chapterId, entry));
+        layout->cells.push_back(
+            layout->isList ? Cell{entry.icon ? entry.icon : noIcon(), {entry.text}, /*isLocked=*/false}
+                           : cellOf(db, chapter, chapterId, entry));
     }
     scroll->attachment = layout;
     if (vn_isOpen(dialog))
@@ -283,7 +284,7 @@ static void drawCell(const ListWindow &window, const VN_Scroll &item, const VN_D
     for (int frame = 1; frame <= (isSelected ? 3 : 1); ++frame)
         gl::sboxi(x - frame, y - frame, x + cell.icon->width - 1 + frame, top - 1 + frame);
     if (cell.isLocked)
-        vn_dbDrawLock(nullptr, /*index=*/0, x + 16, y + 2);
+        vn_dbDrawLock(/*entries=*/nullptr, /*index=*/0, x + 16, y + 2);
 
     if (layout.isList) {
         drawText(cell.lines[0], x + cell.icon->width + GAP, (y + top) / 2 - 5, isSelected);

@@ -54,7 +54,7 @@ void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedInde
 extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; the browser stores the picked element here
 
 // ---- Files that other modules read or write. Return 1 if a file was chosen: its path is in VN_dBWorkFname. Texts are
-// ---- returned as copies, null if nothing was chosen
+// ---- returned as copies, null if nothing was chosen. mode: VN_DbMode, or -1 for the one that suits the chapter
 
 int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // *name: replaced if chosen
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,

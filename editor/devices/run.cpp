@@ -225,7 +225,7 @@ class ChannelRun
             stopRecording();
             if (VN_standaloneRenderer) {
                 refine();
-                end(true);
+                end(/*keeping=*/true);
             }
         }
         if (!VN_standaloneRenderer && !(blind && isRecording))
@@ -236,7 +236,7 @@ class ChannelRun
 
     void redraw()
     {
-        VN_refreshSystem(nullptr, nullptr,
+        VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
         vn_refreshNow();
         const double now = irix::now(), passed = now - std::exchange(lastDrawn, now);
@@ -256,7 +256,7 @@ class ChannelRun
         if (time >= lastTime() && connections.drivesObjects()) {
             vn_printMessage(VN_SEVERITY_WARNING, "The current frame is the last: nothing is recorded.");
             if (VN_standaloneRenderer)
-                end(false);
+                end(/*keeping=*/false);
             return;
         }
         countdown.reset();
@@ -485,10 +485,10 @@ class ChannelRun
                 return;
             if (!isRight)
                 refine();
-            return end(true);
+            return end(/*keeping=*/true);
         }
         if (isRight && !isRefinable)
-            return end(true);
+            return end(/*keeping=*/true);
         if (isRecording)
             stopRecording();
         else if (!isRight)
@@ -550,7 +550,7 @@ class ChannelRun
             if (event.code == VN_KEYMODE_SELECTBYNAME && mayUseTools())
                 select(&event);
             else if (event.code == VN_KEYMODE_ESCAPEMODE)
-                end(false);
+                end(/*keeping=*/false);
             else if (!isRecording && event.code != VN_KEYMODE_SELECTBYNAME)
                 VN_fastKey(&event);
             break;
@@ -598,7 +598,7 @@ class ChannelRun
             if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)
                 showState(); // while the key was held, the status line showed its mouse buttons
         } else if (!gl::inputPossible())
-            end(true);
+            end(/*keeping=*/true);
         if (VN_frameCurrent != frame && !isRecording)
             time = VN_frameToSec(VN_frameCurrent);
     }

@@ -206,7 +206,7 @@ class TakeDialog
 
     TakeDialog(__VN_Dialog *opened, const _vn_Chns &channels) : dialog(opened), setup(channels)
     {
-        VN_setStateGhost(dialog, LENGTH, 1);
+        VN_setStateGhost(dialog, LENGTH, /*ghost=*/1);
         usesLast = setup.loadsLastTake && setup.lastTake > 0;
         showFolder(setup.takePath);
         showRange(setup.takeFrom, setup.takeTo);
@@ -231,7 +231,7 @@ class TakeDialog
             }
         } else if (item == RESCAN) {
             scan();
-        } else if (item >= START && item < START + 3) {
+        } else if (item >= START && item < START + 3) { // the field, its arrows or its slider
             showRange(from(), std::max(from(), to()));
         } else if (item >= END && item < END + 3) {
             showRange(std::min(from(), to()), to());

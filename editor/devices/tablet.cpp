@@ -236,7 +236,7 @@ void decode(const uint8_t *packet)
     }
 
     constexpr int firm = 10;
-    const int level = (packet[6] & 0x3f) - (packet[6] & 0x40 ? 64 : 0);
+    const int level = (packet[6] & 0x3f) - (packet[6] & 0x40 ? 64 : 0); // 7 bits with their sign
     const bool isPen = packet[0] & 0x10 || tablet.protocol == WACOM_IV;
     if (isPen) {
         const int value = tablet.protocol == WACOM_IV ? level / 2 : level;

@@ -58,7 +58,7 @@ static void openOrClose(const vn_DopeRow &row, int button)
     const bool opens = button == gl::LEFTMOUSE;
     if (!relation || (!opens && row.curve < 0)) {
         item.open = opens && !item.relations.empty();
-        rememberOpen(item, nullptr);
+        rememberOpen(item, /*relation=*/nullptr);
     } else {
         relation->open = opens && !relation->curves.empty();
         rememberOpen(item, relation);

@@ -19,6 +19,7 @@
 #include "core/model/graflist/colour.h"
 #include "core/system/hardware.h"
 #include "draw/colours.h"
+#include "draw/graphic_start.h"
 #include "draw/interface_colours.h"
 #include "draw/planes.h"
 #include "draw/view_projection.h"
@@ -125,14 +126,13 @@ static std::string nameOf(const vn_DopeRow &row)
 
 static void drawSwitch(const vn_DopeRow &row, const VN_Irect &box)
 {
-    enum { HALFTONE = 3 };
     const vn_DopeState state =
         vn_itemOf(row).kind == vn_DopeKind::OBJECT ? vn_dopeState(row) : vn_DopeState::ON;
     gl::color(state == vn_DopeState::OFF ? VN_dopeDialog2 : VN_dopeDialog1);
     gl::sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
     gl::color(VN_viewRuler);
     if (state == vn_DopeState::MIXED) {
-        gl::setpattern(HALFTONE);
+        gl::setpattern(VN_PATTERN_HALFTONE);
         gl::sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
         gl::setpattern(0);
     }
@@ -197,9 +197,8 @@ static void drawFrames(const vn_DopeArea &area, const vn_DopeRow &row)
 
 static void drawSpan(float start, float end, const vn_DopeRow &row)
 {
-    enum { CHECKED = 4 };
     VN_winColour(VN_dopeDialogFore);
-    gl::setpattern(CHECKED);
+    gl::setpattern(VN_PATTERN_CHECKED2);
     gl::rectf(start, float(row.bottom), end, float(row.top));
     gl::setpattern(0);
 }
@@ -297,7 +296,9 @@ std::vector<vn_DopeMark> vn_dopeHalfCycles(const vn_DopeRow &row)
     const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
     VN_RelSymmData *data = nullptr;
     if (!elem || item.chapter != chapters::models ||
-        !VN_symmetryGetElem(vn_modelOf(elem), nullptr, &data, VN_ONLY_PROPAGATING, VN_GET_PARTNER) || !data)
+        !VN_symmetryGetElem(vn_modelOf(elem), /*index=*/nullptr, &data, VN_ONLY_PROPAGATING,
+                            VN_GET_PARTNER) ||
+        !data)
         return {};
 
     std::vector<vn_DopeMark> marks;

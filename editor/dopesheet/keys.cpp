@@ -325,7 +325,8 @@ static vn_DopeState stateOf(int on, int all)
 static void eachToPart(const vn_DopeItem &item, const vn_DopeRelation &part,
                        const std::function<void(VN_ARelation *)> &visit)
 {
-    vn_dopeEachInstance(vn_dopeElem(item.chapter, item.elem), {part.id, part.chapter, part.elem, -1}, visit);
+    vn_dopeEachInstance(vn_dopeElem(item.chapter, item.elem),
+                        {part.id, part.chapter, part.elem, /*serial=*/-1}, visit);
 }
 
 vn_DopeState vn_dopeState(const vn_DopeRow &row)

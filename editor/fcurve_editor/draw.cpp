@@ -9,6 +9,7 @@
 #include "core/model/view.h"
 #include "core/model/view/pick.h"
 #include "draw/colours.h"
+#include "draw/graphic_start.h"
 #include "draw/planes.h"
 #include "editor/fcurve_editor.h"
 #include "editor/view/pick.h"
@@ -104,7 +105,7 @@ static void drawHandles(const VN_Fcvkey &key, const KeyPoints &points)
     const int style = gl::getlstyle();
     const bool isBroken = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
     if (!isBroken && !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
-        gl::setlinestyle(1);
+        gl::setlinestyle(VN_STYLE_DASHED);
     if (points.hasIn) {
         if (isBroken)
             vn_drawIntoPlanes(VN_select4WM);
@@ -166,7 +167,7 @@ static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node
         return;
 
     const VN_Irect &area = view->viewport;
-    const VN_PickPoint *points = view->pickProjection->entries;
+    const VN_PickPoint *points = view->pickProjection->entries; // three for each key: itself and its handles
     gl::pushmatrix();
     gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
                float(area.ymax) + 0.5f);
@@ -184,7 +185,7 @@ static void drawSnapshot(__VN_Grafport *view, fcurve *snapshot)
 {
     const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
-    gl::setlinestyle(1);
+    gl::setlinestyle(VN_STYLE_DASHED);
     VN_winColour(VN_grafnodeDefColor());
     vn_drawIntoPlanes(VN_unselectWM);
     VN_fcurveDraw(snapshot, view);

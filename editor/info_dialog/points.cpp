@@ -69,7 +69,7 @@ class ModelPoints
                 reinterpret_cast<double *>(vn_pointAt(run, i))[3] = w;
             vn_writePosition(run, i, {float(x), float(y), float(z)});
         }
-        vn_pointsMoved(geometry, model->type);
+        vn_editedPointsMoved(geometry, model->type);
         for (size_t i = 0; i < rows.size(); ++i)
             if (rows[i].changed)
                 vn_envelopMarkMoved(model, int(i));

@@ -150,7 +150,7 @@ TEST_F(Points, AreDividedByTheirWeights)
     VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0, 1,
                      &there);
     EXPECT_EQ(points[1].x, 10); // the weight is kept
-    vn_pointsMoved(model->data[0], VN_MODELTYPE_NURBS_CURVE);
+    vn_editedPointsMoved(model->data[0], VN_MODELTYPE_NURBS_CURVE);
     EXPECT_EQ(points[0].x, 0) << "the others stay";
     vertex = {5, 0, 0, 3, 0};
     VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0, 1,

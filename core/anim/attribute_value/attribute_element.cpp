@@ -153,6 +153,7 @@ int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     }
 }
 
+// Attributes of this group can only be read.
 int VN_schemAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *)
 {
     return 0;
@@ -232,7 +233,8 @@ int VN_wavesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     return setParam(VN_waveSetParam, elem, index, value);
 }
 
-// --- cameras and lights: their interests are elements with the same object, but are seen apart
+// --- cameras and lights: a camera and its interest are two elements with the same record, so whether each is shown is
+// read from its own node
 
 static bool isShown(const vn_AttributeAccess &access)
 {
@@ -308,7 +310,7 @@ int VN_sunAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     return setParam(VN_lightSetParam, elem, index, value);
 }
 
-// --- the scene: its settings have no record of its element
+// --- the scene: its element has no record, and the settings are global
 
 int VN_scenesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {

@@ -18,14 +18,18 @@
 
 namespace
 {
-enum Change { FIXED, STORED, REBUILT };
+enum Change {
+    FIXED,  // can't be written
+    STORED, // only the member changes
+    REBUILT // the surface is computed again
+};
 
 // An attribute, the member that holds it, and what happens when it is written
 struct Row {
     int id;
     vn_Field field;
     Change change;
-    int less = 0; // subtracted from the member when it is read
+    int less = 0; // subtracted from the member when it is read: a degree is the order less 1
 };
 
 template <class Geometry>
@@ -64,12 +68,12 @@ static GeometryAccess<Geometry> toWrite(VN_ModelType type, const VN_ElemIdentity
 
 // Changes a setting in all definitions of the model: the original, all shapes and the working copy, since it belongs to
 // the model as a whole. Files don't store the working copy.
-template <class Geometry, class Change>
-static void eachGeometry(const GeometryAccess<Geometry> &access, Change change)
+template <class Geometry, class Edit>
+static void eachGeometry(const GeometryAccess<Geometry> &access, Edit edit)
 {
     int next = 0;
     while (void *geometry = VN_modelNextDefGet(access.model, &next))
-        change(static_cast<Geometry *>(geometry));
+        edit(static_cast<Geometry *>(geometry));
 }
 
 template <size_t N>
@@ -337,7 +341,7 @@ int VN_srfAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     return setClosed(access, inV ? srf.vDir.closed : srf.uDir.closed, inV);
 }
 
-// --- metaballs: radius and weight determine each other
+// --- metaballs: ratio and weight determine each other
 
 static constexpr vn_Param<VN_Metaball> exponents[] = {
     {VN_FCV_METABALL_FIELD1, VN_FIELD(VN_Metaball, exponents)}};
@@ -374,7 +378,7 @@ int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
     if (!access)
         return 0;
 
-    VN_metaballTouch(access.geometry, nullptr);
+    VN_metaballTouch(access.geometry, /*system=*/nullptr);
     const double number = vn_attributeNumber(access);
     switch (access.id) {
     case VN_FCV_METABALL_WEIGHT:
@@ -426,6 +430,6 @@ int VN_metaElementAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_
 {
     const auto access = toWrite<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
     if (access)
-        VN_metaballTouch(nullptr, access.geometry);
+        VN_metaballTouch(/*ball=*/nullptr, access.geometry);
     return set(systemRows, access);
 }

@@ -125,8 +125,7 @@ vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttG
 
 static vn_AttributeAccess checkedToWrite(const vn_AttributeAccess &access)
 {
-    enum { WRITABLE = 2 };
-    if (!access || !(access.attribute->access & WRITABLE))
+    if (!access || !(access.attribute->access & VN_ACCESS_WRITE))
         return {};
 
     VN_attdictRangeAdjust(access.attribute, access.value);

@@ -37,12 +37,13 @@ vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_Att
 vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                                VN_AttributeValue *value);
 
-// Store the result in the form that the attribute's type needs, and return 1
+// Store the result in the form that the attribute's type needs. They return 1, but 0 for a number if the attribute is a
+// text
 int vn_attributeStoreNumber(const vn_AttributeAccess &access, double number);
 bool vn_attributeStoreText(const vn_AttributeAccess &access, const char *text);
-double vn_attributeNumber(const vn_AttributeAccess &access);
+double vn_attributeNumber(const vn_AttributeAccess &access); // the number to be written
 
-// Read and write parameters of the element's record by their f-curve type
+// Read and write the parameter of the element's record that has the attribute's f-curve type
 int vn_attributeStaticGet(const vn_AttributeAccess &access);
 int vn_attributeStaticSet(const vn_AttributeAccess &access, int coordSys);
 

@@ -204,7 +204,7 @@ static bool moveVertex(const vn_AttributeAccess &access)
         vn_writePosition(run, index, {float(vertex.x), float(vertex.y), float(vertex.z)});
 
         auto *model = access.record<__VN_Model>();
-        vn_pointsMoved(vn_editedGeometry(model), model->type);
+        vn_editedPointsMoved(vn_editedGeometry(model), model->type);
         vn_envelopMarkMoved(model, access.identity->sub);
         vn_pointsSettled(model);
         VN_modelTouchGeometry(model);
@@ -232,7 +232,7 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
 // --- parts of kinematic and dynamic chains
 
-// The settings for an effector's rotation are stored at its father.
+// Whether an effector turns with its chain is stored at its father, in chainType.
 static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
 {
     return vn_modelIsEffector(model) && model->father ? model->father->invKin : nullptr;

@@ -79,10 +79,10 @@ static const VN_Attribute *attributeOf(int fcvType, int *component)
 
 const vn_CurveTarget *vn_curveTarget(int relation, int fcvType)
 {
-    int component, first;
+    int component, unused;
     const VN_Attribute *attribute = attributeOf(fcvType, &component);
     if (attribute && attribute->id != relation) {
-        attribute = attributeOf(VN_relGetFcvType(relation), &first);
+        attribute = attributeOf(VN_relGetFcvType(relation), &unused);
         if (attribute && attribute->nbFcvs == 1)
             component = 0;
     }

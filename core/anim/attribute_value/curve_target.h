@@ -5,10 +5,10 @@
 #include "core/anim/attribute_value/parameter.h"
 
 // Tells where f-curves write in each frame. They write into the parameters that the rows of a table describe. A table
-// takes part in the evaluation if it is named once, beside it:
+// takes part in the evaluation if one vn_CurveRows is defined for it:
 //
-//     static const vn_CurveRows driven(params);             // the element's object is the record
-//     static const vn_CurveRows driven(bodyParams, bodyOf); // the record is a part of it; bodyOf gives null for none
+//     static const vn_CurveRows driven(params);             // members of the element's record
+//     static const vn_CurveRows driven(bodyParams, bodyOf); // of a record that bodyOf finds there, or null if none
 //     static const vn_CurveRows driven(params, afterWrite); // calls afterWrite(record), not the rows' functions
 //
 // A new kind of element needs nothing else: the update list calls vn_curveTarget once for each of its curves, and
@@ -42,9 +42,9 @@ const vn_CurveTarget *vn_curveTarget(int relation, int fcvType);
 bool vn_userAnimates(const VN_Attribute &attribute, VN_ChapKind chapter);
 std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // types that users can animate, in the order of rows
 
-float vn_curveLimited(vn_CurveForm form, float value);
+float vn_curveLimited(vn_CurveForm form, float value); // clamps to the range that the form names, if any
 
-// Converts a value of the curve to the unit of the record
+// Clamps a value of the curve, or converts it to the unit of the record
 inline float vn_curveFormed(const vn_CurveTarget &target, float value)
 {
     if (target.form != VN_CURVE_AS_SET)
@@ -58,7 +58,7 @@ inline void vn_curveStore(const vn_CurveTarget &target, void *record, float valu
     if (target.field.type == vn_FieldType::Float)
         *reinterpret_cast<float *>(static_cast<char *>(record) + target.field.offset) = formed;
     else
-        vn_fieldSetNumber(record, target.field, 0, formed);
+        vn_fieldSetNumber(record, target.field, /*index=*/0, formed);
 }
 
 // The present value of the record in the unit of the curve, to be stored

@@ -66,7 +66,7 @@ constexpr vn_FieldType vn_fieldType()
 template <class Member>
 constexpr vn_Field vn_field(size_t offset)
 {
-    // Colours have no row for alpha here, since it has a type of its own elsewhere.
+    // Only red, green and blue of a colour: the f-curve type of its alpha doesn't follow theirs.
     using Item = std::remove_all_extents_t<Member>;
     if constexpr (std::is_same_v<Item, VN_Vector> || std::is_same_v<Item, VN_RGBA>)
         return {uint32_t(offset), vn_FieldType::Float, 3};
@@ -86,8 +86,8 @@ enum vn_ParamForm : uint8_t {
     VN_FORM_DEGREES, // radians in the record
     VN_FORM_SWITCH,  // a BOOLEAN
     VN_FORM_INTEGER,
-    // An enumerated value is stored in `pair`, while the value is a FLOAT 0. Code that knows the enumeration sets the
-    // type and the enumeration
+    // An enumerated value. Reading sets only value.pair[1]; code that knows the enumeration then sets the type and
+    // pair[0]
     VN_FORM_CHOICE,
     VN_FORM_TEXT, // borrowed when read, copied when written; a missing text is ""
     VN_FORM_TEXT_OR_NONE
@@ -217,6 +217,7 @@ bool vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, con
 bool vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value);
 
 bool vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value);
+// value 1: visible, or a VN_MATTE_ state (below) while VN_useHiddenForMatte is set. branch: with all models below it
 bool vn_modelSetVisible(__VN_Model *model, float value, bool branch);
 
 // The state of a model's element while VN_useHiddenForMatte is set. The last two: visible only in the matte
@@ -226,4 +227,4 @@ void vn_elemSetMatte(__VN_Elem *elem, float value); // sets only the element's m
 
 // Field of view and distance of the projection plane determine each other.
 void vn_camFitPlane(VN_Camera *camera); // sets the distance from the field of view
-void vn_camFitFov(VN_Camera *camera);
+void vn_camFitFov(VN_Camera *camera);   // sets the field of view from the distance

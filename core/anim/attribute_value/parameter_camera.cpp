@@ -32,13 +32,12 @@ static void keepFromZero(VN_Camera *camera)
 
 static int setAspect(VN_Camera *camera, float aspect)
 {
-    constexpr int USERS_OWN_FORMAT = 13;
     if (!std::isfinite(aspect) || aspect <= 0)
         return 1;
 
-    camera->pictureFormat = USERS_OWN_FORMAT;
-    camera->customAspect = VN_fmtAspect[USERS_OWN_FORMAT] = aspect;
-    VN_changeCameraAspect(camera, USERS_OWN_FORMAT);
+    camera->pictureFormat = VN_FORMAT_CUSTOM_ASPECT;
+    camera->customAspect = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT] = aspect;
+    VN_changeCameraAspect(camera, VN_FORMAT_CUSTOM_ASPECT);
     return 0;
 }
 

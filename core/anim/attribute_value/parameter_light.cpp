@@ -50,14 +50,14 @@ static constexpr vn_Param<VN_SunData> sunParams[] = {
     {VN_FCV_SUN_LATITUDE, VN_FIELD(VN_SunData, latitude), VN_FORM_FLOAT, vn_Fixed()},
 };
 
-static VN_SunData *sunData(light *lit)
+static VN_SunData *sunOfAnyLight(light *lit)
 {
     return lit->sun;
 }
 
 // Curves also write parameters that the kind of light doesn't use, since the kind may be changed.
 static const vn_CurveRows driven(params), drivenArea(areaParams), drivenSpot(spotParams);
-static const vn_CurveRows drivenSun(sunParams, sunData);
+static const vn_CurveRows drivenSun(sunParams, sunOfAnyLight);
 
 static light *ifSpot(light *lit)
 {
@@ -69,7 +69,7 @@ static light *ifArea(light *lit, int type)
     return vn_lightHasPosition(lit) && (lit->area || type == VN_FCV_AREA_LIGHT) ? lit : nullptr;
 }
 
-static VN_SunData *sunOf(light *lit)
+static VN_SunData *ifSun(light *lit)
 {
     return lit->type == VN_LIGHT_SUN ? lit->sun : nullptr;
 }
@@ -117,14 +117,14 @@ int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
     }
     if (vn_findParam(shadowParams, fcvType) && !ifSpot(lit))
         return 1;
-    if (fcvType == VN_FCV_AREA_RELATIVE && !ifSpot(lit)) // relative to the icon, which only spot lights turn
+    if (fcvType == VN_FCV_AREA_RELATIVE && !ifSpot(lit)) // relative to its direction: only spots have one
         return 0;
 
     return vn_paramGet(params, fcvType, lit, value) ||
            vn_paramGet(areaParams, fcvType, ifArea(lit, fcvType), value) ||
            vn_paramGet(spotParams, fcvType, ifSpot(lit), value) ||
            vn_paramGet(shadowParams, fcvType, lit, value) ||
-           vn_paramGet(sunParams, fcvType, sunOf(lit), value);
+           vn_paramGet(sunParams, fcvType, ifSun(lit), value);
 }
 
 static bool setVisible(light *lit, const VN_AttributeValue *value)
@@ -149,7 +149,7 @@ int VN_lightSetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
         return vn_pathParamSet(fcvType, VN_CHAP_LIGHTS, lit, fcv, value);
     }
 
-    if (vn_paramSet(sunParams, fcvType, sunOf(lit), value))
+    if (vn_paramSet(sunParams, fcvType, ifSun(lit), value))
         return VN_lightSunValidateDateTime(lit) == 0;
 
     return vn_paramSet(params, fcvType, lit, value) ||

@@ -53,7 +53,7 @@ static const Placement *placementOf(int type)
     return nullptr;
 }
 
-static VN_Vector localPosition(const __VN_Model *model, vn_Field field)
+static VN_Vector localValues(const __VN_Model *model, vn_Field field)
 {
     auto component = [=](int i) { return float(vn_fieldNumber(model, field, i)); };
     return {component(0), component(1), component(2)};
@@ -62,7 +62,7 @@ static VN_Vector localPosition(const __VN_Model *model, vn_Field field)
 static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, int coordSys)
 {
     if (coordSys != QLN_COORDSYS_GLOBAL)
-        return localPosition(model, placement.row.field);
+        return localValues(model, placement.row.field);
     if (placement.row.type != VN_FCV_MODEL_ROTATION_X)
         return placement.row.type == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
 
@@ -100,7 +100,7 @@ static bool setPlacement(const Placement &placement, int type, __VN_Model *model
     }
 
     if (placement.row.type == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
-        VN_invKinResetPrefAngle(model, index + 1, model->vrot);
+        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_X + index, model->vrot);
     return true;
 }
 
@@ -135,11 +135,11 @@ static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
     return true;
 }
 
-// --- fittings: the types of a fitting follow each other
+// --- fittings: the types of a fitting follow each other. So the rows have the distance from its first type
 
 static constexpr vn_Param<VN_SplFitting> curveFitting[] = {
     {0, VN_FIELD(VN_SplFitting, scaling), VN_FORM_FLOAT, VN_fittingUpdateMatrix, VN_CURVE_SCALING},
-    {3, VN_FIELD(VN_SplFitting, rotation), VN_FORM_DEGREES, VN_fittingUpdateMatrix},
+    {3, VN_FIELD(VN_SplFitting, rotation), VN_FORM_DEGREES, VN_fittingUpdateMatrix}, // a single angle
     {4, VN_FIELD(VN_SplFitting, translation), VN_FORM_FLOAT, VN_fittingUpdateMatrix},
 };
 static constexpr vn_Param<VN_PtchFitting> surfaceFitting[] = {
@@ -266,6 +266,7 @@ static const vn_CurveRows drivenChain(chainParams, partOf<&__VN_Model::chnVars>)
 static const vn_CurveRows drivenBody(bodyParams, partOf<&__VN_Model::phyProps>);
 static const vn_CurveRows drivenBall(ballParams, ballOf);
 
+// Whether rsrc/Relations.rsrc allows it
 static bool mayChangeBalls()
 {
     VN_AttGrpIndex index;
@@ -280,7 +281,8 @@ static bool setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
     return vn_findParam(ballParams, type) && mayChangeBalls() && vn_paramSet(ballParams, type, ball, value);
 }
 
-// A quick stretch has twelve effects. The first twelve types give their limits, the others their sensitivity.
+// A quick stretch has twelve effects. The first twelve types give their limits, the others their sensitivity. A
+// sensitivity of 1 is stored as 0.005.
 static bool getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value)
 {
     VN_RelQSData *data = nullptr;
@@ -422,7 +424,7 @@ static __VN_Model *iconOf(wave_list_struct *wave)
 
 static const vn_CurveRows drivenIcon(iconParams, iconOf);
 
-// Height and width of the ripple are stored only in the curves.
+// How the ripple decays and spreads is stored only in the curves.
 static bool isRipple(int type)
 {
     return type == VN_FCV_WAVE_DECAY || type == VN_FCV_WAVE_SPREAD;

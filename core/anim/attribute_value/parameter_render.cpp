@@ -87,7 +87,7 @@ static int setAntialiasing(VN_RenControl *control, int mode)
     if (mode != NO_ANTIALIASING)
         return VN_validRenControlAAlias(control, mode);
 
-    const int refused = VN_validRenControlAAlias(control, /*mode=*/0);
+    const int refused = VN_validRenControlAAlias(control, VN_ANTIALIAS_FIXED);
     if (!refused)
         control->sampling = 1;
     return refused;
@@ -182,10 +182,14 @@ static const vn_CurveRows driven(params);
 #undef FIELD
 #define FIELD(member) VN_FIELD(VN_MentalRay, member)
 
-template <int width>
-static int setFilterSize(VN_MentalRay *tracer, float size)
+static int setFilterWidth(VN_MentalRay *tracer, float size)
 {
-    return VN_validRenControlMRFilterSize(tracer, size, width);
+    return VN_validRenControlMRFilterSize(tracer, size, /*width=*/1);
+}
+
+static int setFilterHeight(VN_MentalRay *tracer, float size)
+{
+    return VN_validRenControlMRFilterSize(tracer, size, /*width=*/0);
 }
 
 static constexpr vn_Param<VN_MentalRay> tracerParams[] = {
@@ -198,8 +202,8 @@ static constexpr vn_Param<VN_MentalRay> tracerParams[] = {
     {VN_FCV_TRACER_CONTRAST_GREEN, FIELD(mrcontrg), VN_FORM_FLOAT, VN_validRenControlPosColor},
     {VN_FCV_TRACER_CONTRAST_BLUE, FIELD(mrcontrb), VN_FORM_FLOAT, VN_validRenControlPosColor},
     {VN_FCV_TRACER_FILTER_TYPE, FIELD(mrfiltt), VN_FORM_CHOICE},
-    {VN_FCV_TRACER_FILTER_WIDTH, FIELD(mrfiltw), VN_FORM_FLOAT, setFilterSize<1>},
-    {VN_FCV_TRACER_FILTER_HEIGHT, FIELD(mrfilth), VN_FORM_FLOAT, setFilterSize<0>},
+    {VN_FCV_TRACER_FILTER_WIDTH, FIELD(mrfiltw), VN_FORM_FLOAT, setFilterWidth},
+    {VN_FCV_TRACER_FILTER_HEIGHT, FIELD(mrfilth), VN_FORM_FLOAT, setFilterHeight},
     {VN_FCV_TRACER_MOTION_BLUR, FIELD(mrmotblr), VN_FORM_SWITCH},
     {VN_FCV_TRACER_SHUTTER, FIELD(mrshtspd), VN_FORM_FLOAT, VN_validRenControlMRShutterSpeed},
 

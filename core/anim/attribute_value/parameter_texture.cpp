@@ -22,7 +22,7 @@ static void displayChanged(__VN_LclMap *texture)
 static void scaleChanged(__VN_LclMap *texture)
 {
     VN_txt2dSetScale(texture);
-    // At scale 1 the picture may close round the model, and is then defined without an end.
+    // At scale 1 the picture may close round the model, and views then repeat it without a border.
     displayChanged(texture);
 }
 
@@ -119,7 +119,7 @@ int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *, VN_AttributeV
 int VN_text2dSetParam(int fcvType, __VN_LclMap *texture, VN_AttributeValue *value)
 {
     if (texture && isCrop(fcvType))
-        vn_txt2dOpenWindow(texture);
+        vn_txt2dOpenWindow(texture); // the other limits of a window that is off would be stale
     if (!texture || !isCropV(fcvType))
         return vn_paramSet(texture2dParams, fcvType, texture, value);
 

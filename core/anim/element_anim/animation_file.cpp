@@ -118,7 +118,7 @@ void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *ol
             setNames(curve, name, nullptr);
     });
     vn_anyCurve(dict, elem, [&](fcurve *curve) {
-        if (*curve->name) // curves only have a name since the curve editor has shown them
+        if (*curve->name) // only curves that were in the curve editor have a name
             VN_getFcurveDname(curve, name);
         return false;
     });

@@ -62,7 +62,8 @@ static fcurve *addCurve(int type, __VN_Elem *elem, int chapter, int index)
 
 // --- checking what the other element can have
 
-// Some curves only work together with a relation to another object, such as a path.
+// Some curves only work together with a relation to another object, such as a path. The first rule of such a relation
+// leads to the object, a later one to the curve.
 static bool hasWhatItDrives(const __VN_Elem *elem, const Curve &curve)
 {
     int relid, rule, serial;
@@ -196,7 +197,7 @@ void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
 
 void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
 {
-    copyRelation(from, to, toIndex, relid, 3);
+    copyRelation(from, to, toIndex, relid, /*types=*/3);
 }
 
 // --- materials and textures

@@ -22,20 +22,23 @@
 fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid)
 {
     return vn_curveOf(VN_elemdictFindRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, relid,
-                                                 chapters::animation, nullptr, nullptr));
+                                                 chapters::animation, /*outChapter=*/nullptr,
+                                                 /*outIndex=*/nullptr));
 }
 
 fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid)
 {
     return vn_curveOf(VN_elemdictFindNextRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, relid,
-                                                     chapters::animation, nullptr, nullptr));
+                                                     chapters::animation, /*outChapter=*/nullptr,
+                                                     /*outIndex=*/nullptr));
 }
 
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last)
 {
     int relid = 0;
     __VN_Elem *curveElem = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, first,
-                                                           last, chapters::animation, &relid, nullptr);
+                                                           last, chapters::animation, &relid,
+                                                           /*outIndex=*/nullptr);
     return curveElem && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
                                                      : vn_curveOf(curveElem);
 }
@@ -46,7 +49,8 @@ fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
     __VN_Elem *curveElem;
     do
         curveElem = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, VN_FORWARD, group, first,
-                                                        last, chapters::animation, &relid, nullptr);
+                                                        last, chapters::animation, &relid,
+                                                        /*outIndex=*/nullptr);
     while (curveElem && vn_isAnimFileRelation(relid));
     return vn_curveOf(curveElem);
 }
@@ -130,9 +134,9 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
         if (file->hierLevel != 0)
             continue;
 
-        const __VN_Elem *owner =
-            VN_elemdictFindRangeRelatedElem(dict, file, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
-                                            VN_REL_SHP_ANIMATION, /*chapter=*/-1, nullptr, nullptr);
+        const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(
+            dict, file, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION, VN_REL_SHP_ANIMATION,
+            /*chapter=*/-1, /*outId=*/nullptr, /*outIndex=*/nullptr);
         if (owner && owner->data && owner->deleteState == VN_ELEM_LIVE && owner->hierLevel == 0 &&
             owner->selected)
             return 1;

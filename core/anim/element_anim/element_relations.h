@@ -9,7 +9,8 @@
 // These read an element's relations directly. They don't change the positions of searches (VN_edFindNextFcv), so they
 // may be called during one.
 
-// Curves of render settings and custom effects don't count as animation of the element.
+// Curves of render settings and custom effects don't count as animation of the element, and neither do animation files,
+// whose relations begin with VN_REL_MOD_ANIMATION.
 inline bool vn_animatesElement(int relid, int group)
 {
     return relid < VN_REL_MOD_ANIMATION && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM;

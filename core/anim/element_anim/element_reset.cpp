@@ -110,7 +110,7 @@ struct Reset {
     int chapter;
     __VN_Elem *elem;
     int index;
-    bool disposes;
+    bool freesCurves; // else they are only detached
 
     int count = 0;
     // Kinds of the removed curves
@@ -118,13 +118,13 @@ struct Reset {
 
     void run()
     {
-        if (disposes)
+        if (freesCurves)
             removeSwitches();
         for (int group = 0; group < elem->forward.nbGroups; ++group)
             for (int index = 0; index < elem->forward.groups[group].nbRels;)
                 if (!removeCurve(group, index)) // after a removal, the next curve is at the same place
                     ++index;
-        if (!disposes)
+        if (!freesCurves)
             return;
 
         if (count > 0)
@@ -176,11 +176,13 @@ struct Reset {
         VN_fcvGetRelInfo(curve->type, &relid, &rule, &serial);
         const int before = elem->forward.groups[group].nbRels;
         VN_elemdictSetDeleteElem(dict, chapters::animation, holder, curveIndex, index, /*keepIfShared=*/1,
-                                 disposes, chapter);
+                                 /*freeSlot=*/freesCurves, chapter);
+        // If a curve's rule isn't the first one of its relation, the relation also leads to an object. Fittings and
+        // quick stretches do without curves.
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         noteKind(relid);
-        if (disposes && holder->deleteState != VN_ELEM_LIVE) // else another element uses the curve
+        if (freesCurves && holder->deleteState != VN_ELEM_LIVE) // else another element uses the curve
             VN_fcurveRemove(&curve);
 
         return elem->forward.groups[group].nbRels < before;
@@ -253,18 +255,18 @@ std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem
     return result;
 }
 
-int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool remove,
+int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool freeCurves,
                  bool withDeformations)
 {
     int count = 0;
     if (withDeformations && chapter == chapters::models)
         for (int i = 0; i < int(std::size(deformations)); ++i)
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
-                count += resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove,
+                count += resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, freeCurves,
                                       WITH_DEFORMATIONS);
 
-    Reset reset{dict, chapter, elem, index, remove};
-    if (remove && reset.findsCurves())
+    Reset reset{dict, chapter, elem, index, freeCurves};
+    if (freeCurves && reset.findsCurves())
         vn_modelPartSaveHistory(dict, elem, chapter);
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {

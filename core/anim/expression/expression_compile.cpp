@@ -33,8 +33,8 @@ static vn_ExpElement elementOf(const expr_node *node)
         return element;
     }
     int relation, group, found;
-    element.fcv =
-        VN_edElementStaticFcvGet(element.elem, arg.fcvType, &arg.access, &relation, &group, nullptr, &found);
+    element.fcv = VN_edElementStaticFcvGet(element.elem, arg.fcvType, &arg.access, &relation, &group,
+                                           /*customName=*/nullptr, &found);
 
     element.object = element.elem->data;
     if (arg.chapter == chapters::models)
@@ -185,7 +185,7 @@ class Compiler
             return addCall(*item.data.call);
         case VN_EXPNOP_VARIABLE:
             return addVariable(item.data.text);
-        default: // degrees of freedom of input devices only have values while they run, as elements
+        default: // a CHANNEL: a running input device is an element, and addParameter reads its values
             return addConstant(vn_exprFloat(0));
         }
     }
@@ -227,7 +227,7 @@ class Compiler
         if (arg.chapter == chapters::channelDrivers) {
             add(VN_EXPRSTEP_CHANNEL, /*change=*/1).operand = append(program.channels, channelOf(elem, arg));
         } else if (VN_queryMode) {
-            vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, -1, nullptr}, {}};
+            vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, /*sub=*/-1, /*ptr=*/nullptr}, {}};
             if (arg.name || !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, arg.fcvType, &attribute.index))
                 return addConstant(vn_exprFloat(0));
             add(VN_EXPRSTEP_ATTRIBUTE, /*change=*/1).operand = append(program.attributes, attribute);
@@ -302,7 +302,7 @@ class Compiler
     void addVariables()
     {
         inVariable = true;
-        const int formula = deepest;
+        const int formulaDepth = deepest;
         for (int i = 0; i < expression->nbVars; ++i) {
             const int start = int(program.steps.size());
             bool used = false;
@@ -313,7 +313,7 @@ class Compiler
                 }
             if (!used)
                 continue;
-            depth = formula;
+            depth = formulaDepth;
             addValue(expression->vars[i].tree);
             add(VN_EXPRSTEP_RETURN, /*change=*/0);
         }

@@ -319,14 +319,13 @@ class ParameterReader
 
 static vn_ExpTree readChannel(const vn_ExpToken &token, bool isTarget, vn_ExpFault *fault)
 {
-    enum { INPUT = 1, OUTPUT };
     int driver = 0, dof = 0;
     *fault = {nullptr, token.element};
     if (!VN_chnMatchNames(std::string(token.element).c_str(), std::string(token.name).c_str(), &driver, &dof))
         fault->message = "No such driver name or dof name";
-    else if (isTarget && VN_chnGetDofType(driver, dof) == INPUT)
+    else if (isTarget && VN_chnGetDofType(driver, dof) == VN_CHN_INPUT)
         fault->message = "Cant use input DOF here";
-    else if (!isTarget && VN_chnGetDofType(driver, dof) == OUTPUT)
+    else if (!isTarget && VN_chnGetDofType(driver, dof) == VN_CHN_OUTPUT)
         fault->message = "Cant use output DOF here";
     if (fault->message)
         return nullptr;

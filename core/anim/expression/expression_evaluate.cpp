@@ -237,7 +237,7 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
     const vn_ExprInstruction *const steps = program->steps.data();
     const vn_ExprInstruction *step = steps, *formula = nullptr;
     VN_AttributeValue *top = program->stack.data(); // its first place isn't used
-    for (;; ++step)
+    for (;; ++step)                                 // so jumps go to the step before their target
         switch (step->step) {
         case VN_EXPRSTEP_CONSTANT:
             *++top = step->constant;

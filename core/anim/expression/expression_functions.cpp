@@ -102,7 +102,8 @@ static float noise(const vn_ExpCall &call)
 
 // --- over the frames
 
-// Interpolates between two values at two frames, the first of which is earlier
+// Interpolates between two values at two frames, the first of which is earlier. interpolation: 1 for LinearInterp, else
+// smooth
 static float interpolate(int interpolation, int start, int end, float from, float to)
 {
     const float frame = vn_shownFrame();

@@ -219,7 +219,7 @@ vn_ExpToken vn_ExpLexer::accept(vn_ExpToken token)
     if (token.text.size() > longestToken) {
         vn_printMessage(VN_SEVERITY_WARNING, "Input string too long, limit %d", int(longestToken) + 1);
         token.kind = VN_EXPTOKEN_SYMBOL;
-        token.number = 0;
+        token.number = 0; // no formula may contain it
     }
     rest.remove_prefix(token.text.size());
     return token;

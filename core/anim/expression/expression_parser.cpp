@@ -276,10 +276,11 @@ class Parser
     // Parses "randBool( 7 )" or "RAND( , 0.0 , 1.5 )"
     bool random(int kind, VN_ExpRandFctNode *value)
     {
-        *value = {kind, nbRandom++, -1, kind == VN_EXPRANDOM_UNIT, 0, 1};
+        *value = {kind,      nbRandom++, /*seed=*/-1, /*isReal=*/kind == VN_EXPRANDOM_UNIT,
+                  /*min=*/0, /*range=*/1};
         if (!expectSymbol('('))
             return false;
-        if (isOperator(VN_EXPNODE_SUB)) {
+        if (isOperator(VN_EXPNODE_SUB)) { // "-" means no seed
             readToken();
         } else if (token.kind == VN_EXPTOKEN_INT) {
             value->seed = token.number;
@@ -426,7 +427,8 @@ const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVa
     VN_Expression parsed = {};
     int variable;
     const char *location =
-        parse(text, vars, nbVars, {elementsMustExist != 0, nullptr, 0}, &parsed, failed ? failed : &variable);
+        parse(text, vars, nbVars, {elementsMustExist != 0, /*argNames=*/nullptr, /*nextNumber=*/0}, &parsed,
+              failed ? failed : &variable);
     VN_expressDataDispose(&parsed);
     return location;
 }
@@ -436,7 +438,7 @@ void VN_genCusExprParsingTree(const char *text, VN_ExpVarDef *vars, int nbVars, 
 {
     int variable;
     *expression = vn_expNew();
-    parse(text, vars, nbVars, {elementsMustExist != 0, argNames, 0}, *expression, &variable);
+    parse(text, vars, nbVars, {elementsMustExist != 0, argNames, /*nextNumber=*/0}, *expression, &variable);
 }
 
 const char *VN_expGetParsingErrorMsg()

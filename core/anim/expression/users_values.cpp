@@ -127,7 +127,7 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
                       bool isReversed)
 {
     __VN_Model model = vn_bareModel(*modelOf(value));
-    model.latdep = &model;
+    model.latdep = &model; // no other model bends it
     model.father = father;
     model.invKin = nullptr; // its preferred angles aren't to be changed
     vn_ChangedValue tried = value;
@@ -147,6 +147,7 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
         VN_modelSetParam(assignment.fcvType, &model, nullptr, &number, assignment.coordSys);
     }
 
+    // The roll and the preferred angles change by as much as in the last evaluation.
     Numbers result = read(tried);
     for (size_t i = 3; i < result.size(); ++i)
         result[i] = numbers[i] + (value.shown[i] - value.own[i]) * (isReversed ? -1.0f : 1.0f);

@@ -114,6 +114,7 @@ static std::vector<VN_Fcvkey> readKeys(FILE *file, int count)
     return keys;
 }
 
+// Where reading a curve has ended: after its keys, at an unknown word, at the end of the file
 enum class CurveEnd { Whole, Unknown, FileEnd };
 
 static CurveEnd readCurve(FILE *file, fcurve *curve)

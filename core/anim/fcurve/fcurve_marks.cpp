@@ -1,9 +1,6 @@
 #include "core/anim/fcurve.h"
 
-// Marks of keys: tags select them in the curve editor, locks keep their times, and structure marks are used by the dope
-// sheet.
-
-// --- over a range
+// Marks of keys: tags select them in the curve editor, and structure marks are used by the dope sheet.
 
 int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last)
 {

@@ -196,7 +196,7 @@ struct Nearness {
 static bool isNear(fcurve *fcv, const VN_Fcvkey *first, const VN_Fcvkey *last, const VN_Fcvkey &from,
                    const VN_Fcvkey &to, const Nearness &nearness)
 {
-    constexpr float STEEPEST = 6000;
+    constexpr float STEEPEST = 6000; // value per second
     if (!(std::fabs(from.rightSlope) < STEEPEST && std::fabs(to.leftSlope) < STEEPEST))
         return false;
 

@@ -148,7 +148,7 @@ static void cutPath(const VN_PathItem &item, __VN_Model *path)
     VN_GrafList *list = vn_currentGrafList();
     if (list && path->father && item.model && item.model->father && !vn_modelIsEffector(item.model) &&
         !VN_elemdictIsElemUsed(vn_elementOf(path), /*ignoreHierarchy=*/1))
-        VN_modelCut(VN_findGlData(list, path, VN_GRAF_MODEL), nullptr);
+        VN_modelCut(VN_findGlData(list, path, VN_GRAF_MODEL), /*reason=*/nullptr);
 }
 
 static bool leaveExplicitPath(const ItemMovement &movement)

@@ -32,8 +32,8 @@ struct NewPoint {
     double factor, from, growth;
 };
 
-// Spline and NURBS paths with the same interface. Places are parameters, since these don't change with edits elsewhere
-// on the path.
+// Spline and NURBS paths with the same interface. Places are parameters of the curve, here called factors, since these
+// don't change with edits elsewhere on the path.
 class SplinePath
 {
   public:

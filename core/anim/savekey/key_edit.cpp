@@ -113,7 +113,7 @@ static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSy
     const auto set = transfo == VN_CNSMODE_SCALING    ? VN_modelSetScaling
                      : transfo == VN_CNSMODE_ROTATION ? VN_modelSetRotation
                                                       : VN_modelSetTranslation;
-    set(target, &value, VN_SELECT_NODE, 0);
+    set(target, &value, VN_SELECT_NODE, /*compensate=*/0);
 }
 
 // Mirrors sons in pairs, as far as they have symmetries themselves.
@@ -210,7 +210,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
     if (!fcv)
         return;
 
-    if (start == -HUGE_VALF) // relations that hold their object as it was need a time at which they stop
+    if (start == -HUGE_VALF) // a relation that holds its object as it was when switched off must be on before
         start = vn_checksItsInputs(relation->id) && fcv->nbKeys > 0
                     ? fcv->keys[0].time
                     : std::min(VN_frameToSec(VN_frameStart), end);

@@ -181,7 +181,7 @@ static void evaluate(VN_UpdList *list, float time)
 // Objects beside the zone of the dope sheet keep what the user has set until the time changes.
 static void noteEvaluation(vn_SavedState &state, float time)
 {
-    const bool isWhole = !VN_dopeSh.zoneShown || VN_dopeSh.aside > 0;
+    const bool isWhole = !VN_dopeSh.zoneShown || VN_dopeSh.nbIgnoring > 0;
     state.hasNewValues |= isWhole || state.evaluatedAt != time;
     state.evaluatedAt = time;
 }

@@ -130,8 +130,8 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, const vn_SkinMeshS
         const int from = strip * size, to = (strip + 1) % count * size;
         for (int i = 0; i < across; ++i) {
             const int next = (i + 1) % size;
-            VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 4, from + i, from + next, to + next,
-                                 to + i);
+            VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], /*nbNodes=*/4, from + i, from + next,
+                                 to + next, to + i);
         }
     }
     if (shape.outwards && (caps || (shape.close && across == size)))

@@ -178,7 +178,7 @@ static vn_NurbsSrfPtr surfaceThrough(const std::vector<__VN_NurbsCrv *> &section
         return nullptr;
 
     const vn_Interpolation through(spans, closed);
-    vn_NurbsSrfPtr srf = surfaceFor(*sections.back(), 4, through.controls(), closed);
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.back(), /*order=*/4, through.controls(), closed);
     if (!srf)
         return nullptr;
 
@@ -272,7 +272,7 @@ static vn_NurbsCrvPtr fittedColumn(const VN_NurbsSrf &srf, int column, bool stea
     curve->uniformity = VN_KNOTS_NON_UNIFORM;
     const vn_NurbsCrvPtr samples(VN_nurbsCrvConvertToLinear(curve.get()));
     const auto fit = steady ? &vn_fitNurbsCurveSteadily : &VN_fitNurbsCurve;
-    return vn_NurbsCrvPtr(samples ? fit(samples.get(), 3, tolerance, corner) : nullptr);
+    return vn_NurbsCrvPtr(samples ? fit(samples.get(), /*order=*/3, tolerance, corner) : nullptr);
 }
 
 static vn_NurbsSrfPtr surfaceNear(const Sections &sections, const __VN_SkinningData *data)

@@ -31,7 +31,7 @@ struct FileVersions {
     };
     // By "car-wheel", for each element asked for; oldest first
     std::unordered_map<std::string, std::vector<File>> byName;
-    NamedByScenes *uses;
+    NamedByScenes *uses; // borrowed; versions that scenes use are never superfluous
 
     FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<__VN_Elem *> &elements,
                  NamedByScenes *uses);
@@ -72,7 +72,7 @@ bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int 
 // is read only once for many elements.
 struct LatestVersions {
     std::unordered_map<std::string, int> byName; // by "car-wheel", and for scenes by "day/shot"
-    const bool byFolder;
+    const bool byFolder;                         // true for scenes
 
     explicit LatestVersions(VN_DbInfo *db);
     int update(VN_DbListNode *node) const; // sets the node's version; -1: no file

@@ -28,7 +28,7 @@ static VN_DbListNode *plainNode(const std::string &name)
 
 static VN_DbListNode *parsedNode(const FoundFile &file, bool cutSuffix)
 {
-    VN_DbListNode *node = VN_dbScnGetListNode(file.name.c_str(), nullptr, cutSuffix);
+    VN_DbListNode *node = VN_dbScnGetListNode(file.name.c_str(), /*extra=*/nullptr, cutSuffix);
     node->time = file.status.st_mtime;
     node->mode = file.status.st_mode & 0xFFFF;
     node->size = file.status.st_size;
@@ -39,8 +39,9 @@ static void addFile(VN_ElemList *list, const FoundFile &file, VN_DbListNode *nod
 {
     VN_strSet(&node->subdir, file.subdir.c_str());
 
-    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0,
-                                         /*makeGroups=*/0, /*reuseSlot=*/0);
+    const int index =
+        VN_elemlistAddElem(list, node, /*data=*/nullptr, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0,
+                           /*makeGroups=*/0, /*reuseSlot=*/0);
     __VN_Elem *elem = list->elems[index];
     elem->dirty = 1;
     elem->shared = file.subdir.find("SHARE") != file.subdir.npos;
@@ -79,7 +80,7 @@ void VN_dbChapterListElements(VN_DbInfo *db, VN_ElemDict *dict, const char *suff
     scan.recurse = recurse;
     if (!recurse && list->outsideDir)
         scan.subdir = list->outsideDir;
-    listFiles(scan, list, parse, parse);
+    listFiles(scan, list, parse, /*cutSuffix=*/parse);
 }
 
 void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix)

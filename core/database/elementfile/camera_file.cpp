@@ -103,7 +103,7 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
     uint16_t code = in.next<uint16_t>();
     vn_fileWasCut |= code == 0; // a camera always has fields
     for (; code; code = in.next<uint16_t>()) {
-        if (code == 1 || code == 2) {
+        if (code == 1 || code == 2) { // this field and 19 aren't written any more
             in.next<int16_t>();
         } else if (code == positionField || code == interestField) {
             VN_Vector *position = code == positionField ? &camera->position : &camera->interest;

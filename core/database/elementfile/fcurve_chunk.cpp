@@ -140,7 +140,7 @@ static void readKeys(BinaryReader &in, fcurve *curve, int64_t count)
     curve->keys = nullptr;
     curve->nbKeys = 0;
 
-    GrowingRow<VN_Fcvkey> keys{count, 8};
+    GrowingRow<VN_Fcvkey> keys{count, /*multiple=*/8};
     while (keys.count < count && !in.ended) {
         VN_Fcvkey *key = keys.next();
         if (!key)

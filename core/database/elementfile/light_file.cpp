@@ -273,7 +273,7 @@ void readField(LightReader &reader, int code)
         makeLight(reader);
     } else if (code == POSITION_FIELD || code == INTEREST_FIELD) {
         readPosition(reader, code == INTEREST_FIELD);
-    } else if (code == 11 || code == 15) {
+    } else if (code == 11 || code == 15) { // not written any more
         vn_valueBinaryRead(in, nullptr);
     } else if (code == SHADER_FIELD) {
         vn_udfRead(in, &lig.shader, VN_CHAP_LIGHT_SHADERS);

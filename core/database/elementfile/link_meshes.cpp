@@ -120,7 +120,7 @@ static void link(StoredLinks &stored, bool isLarge)
         return;
     }
 
-    VN_meshUpdateNodes(mesh, !stored.hasNormals);
+    VN_meshUpdateNodes(mesh, /*cornerNormals=*/!stored.hasNormals);
     if (stored.hasEdges) {
         vn_meshMarkEdges(mesh, stored.edges);
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);

@@ -88,7 +88,7 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
         rows.areThere() && hasCurrentLayout(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
     if (!vertices || !rows.read([=](const unsigned char *cursor, int64_t i) {
             const VN_Vector position = readVector(cursor);
-            vertices[i] = {position, nullptr, 0, readNumber<uint16_t>(cursor)};
+            vertices[i] = {position, /*neighbors=*/nullptr, /*nbNeighbors=*/0, readNumber<uint16_t>(cursor)};
         })) {
         free(vertices);
         return false;
@@ -108,7 +108,7 @@ static void readVertices(MeshReader &reader, int64_t count)
         return;
 
     RecordReader &in = reader.in;
-    GrowingRow<VN_Vertex> vertices{count, 32};
+    GrowingRow<VN_Vertex> vertices{count, /*multiple=*/32};
 
     if (hasCurrentLayout(in, RECORD_VERTEX)) {
         eachRow(in, count, vertexBytes, [&](const unsigned char *cursor, int64_t) {
@@ -164,7 +164,7 @@ class PolygonOffsets
     static constexpr int64_t batchSize = 2048;
 
     PolygonOffsets(const RecordReader &in, int64_t count, bool withFlags)
-        : withFlags(withFlags), count(count), rows(in, count, 4)
+        : withFlags(withFlags), count(count), rows(in, count, /*size=*/4)
     {
         // Usually all polygons have as many corners as the first; read() detects others.
         unsigned char first[2];
@@ -264,7 +264,8 @@ static bool readPolygonsAt(MeshReader &reader, int64_t count, const PolygonOffse
 
     std::atomic<bool> hasStrays = false;
     const auto readPolygon = [&](int64_t number, int nbCorners, int64_t first, const unsigned char *cursor) {
-        VN_Polygon polygon = {{}, nbCorners ? mesh->corners + first : nullptr, nbCorners, 0, 0};
+        VN_Polygon polygon = {
+            {}, nbCorners ? mesh->corners + first : nullptr, nbCorners, /*material=*/0, /*flags=*/0};
         for (int i = 0; i < nbCorners; ++i, cursor += cornerBytes)
             readCorner(cursor, polygon.nodes[i]);
         polygon.material = readNumber<int16_t>(cursor);
@@ -409,7 +410,7 @@ static void readEdges(MeshReader &reader, int64_t count)
     }
 
     for (int64_t i = 0; i < count; ++i) {
-        VN_Edge edge = {-1, -1, -1, -1, 0};
+        VN_Edge edge = {/*vertex1=*/-1, /*vertex2=*/-1, /*polygon1=*/-1, /*polygon2=*/-1, /*flags=*/0};
         if (!eachField(in, RECORD_EDGE, [&](int code) { return edgeField(in, code, edge); }))
             break;
         reader.edges.push_back({edge.vertex1, edge.vertex2, edge.flags});
@@ -485,6 +486,7 @@ static void writeVertices(RecordWriter &out, const VN_Mesh *mesh)
 // Polygons are small and have different sizes, so they are collected in a block before they are written.
 static void writePolygonsInBlocks(RecordWriter &out, const VN_Mesh *mesh)
 {
+    // The fields are the corners, the material and, except in old versions, the flags.
     const bool withFlags = recordCodes(recordLayout(RECORD_POLYGON), out.version).size() == 3;
 
     std::vector<unsigned char> block(1 << 16);

@@ -15,6 +15,7 @@ int32_t VN_saveTriMesh;
 int32_t VN_saveCurrGeom;
 char *VN_objectPath;
 
+static constexpr int generalMagic = 0x5380F634;      // system/fileheader.h
 static constexpr uint32_t hierarchyTag = 0x48524348; // "HRCH"
 
 char *vn_filenameCleanup(const char *name, const char *objectPath)
@@ -28,7 +29,7 @@ char *vn_filenameCleanup(const char *name, const char *objectPath)
 
 static int writeFile(RecordWriter &out, __VN_Model *model, bool deformed)
 {
-    VN_dbfileWriteBinHeader(out.file, out.version, 0x5380F634);
+    VN_dbfileWriteBinHeader(out.file, out.version, generalMagic);
     VN_prototypeBinaryWrite(out.file, out.version);
     out.write<uint32_t>(hierarchyTag);
     return vn_hierarchyWrite(
@@ -125,7 +126,7 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
     }
     if (hasEnvelopes) {
         vn_LinkMeshesTogether::now();
-        VN_envelopRebuild(top, /*afterLoad=*/1, in.version < 2.6f);
+        VN_envelopRebuild(top, /*afterLoad=*/1, /*oldFormat=*/in.version < 2.6f);
     }
     return top;
 }

@@ -91,7 +91,7 @@ void vn_readMaterialDispose(__VN_Model *model, __VN_Material *material)
     if (!material)
         return;
 
-    VN_txt3dFree(nullptr, material->texture3D);
+    VN_txt3dFree(/*model=*/nullptr, material->texture3D);
     material->texture3D = nullptr;
     __VN_Material *record = material;
     VN_materialDispose(model, &material);
@@ -114,7 +114,7 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool isUpdate)
 
     if (isUpdate || model->mtrl) {
         for (int64_t i = 0; i < materials.count; ++i)
-            vn_readMaterialDispose(nullptr, materials.items[i]);
+            vn_readMaterialDispose(/*model=*/nullptr, materials.items[i]);
         free(materials.items);
         return;
     }
@@ -132,7 +132,7 @@ static void readTextures2d(RecordReader &in, __VN_Model *model, bool isUpdate)
     if (isUpdate) {
         while (read) {
             __VN_LclMap *texture = std::exchange(read, read->next);
-            VN_txt2dDispose(nullptr, &texture);
+            VN_txt2dDispose(/*model=*/nullptr, &texture);
         }
         return;
     }
@@ -153,7 +153,7 @@ static void readTextures3d(RecordReader &in, __VN_Model *model, bool isUpdate)
     __VN_Texture3D *read = nullptr;
     vn_textures3DBinaryRead(in, &read);
     if (isUpdate || model->txt3D)
-        VN_txt3dFree(nullptr, read);
+        VN_txt3dFree(/*model=*/nullptr, read);
     else
         model->txt3D = read;
 }
@@ -170,7 +170,7 @@ static void readDynamics(RecordReader &in, __VN_Model *model)
 {
     if (in.next<int16_t>() != 1)
         return;
-    in.next<int16_t>();
+    in.next<int16_t>(); // always 0
     free(model->phyProps);
     model->phyProps = dynamatterReadBinaryChunk(in);
 }
@@ -550,7 +550,7 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool isUpdate, bool *ha
     // Only once, since it updates the whole hierarchy.
     if (!isUpdate) {
         gatherBelow(top);
-        VN_modelUpdateSonState(nullptr, top, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, top, VN_WITH_SUBTREE);
     }
     *hasEnvelopes = reader.hasEnvelopes;
     return true;
@@ -565,7 +565,7 @@ void vn_hierarchyDispose(__VN_Model **top)
         do {
             materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
             model->nbMtrl = 0;
-            VN_txt3dFree(nullptr, model->txt3D);
+            VN_txt3dFree(/*model=*/nullptr, model->txt3D);
             model->txt3D = nullptr;
             model = VN_modelNextSon(root, model == root ? nullptr : model);
         } while (model);
@@ -573,5 +573,5 @@ void vn_hierarchyDispose(__VN_Model **top)
 
     VN_modelDispose(top, VN_WITH_BROTHERS);
     for (__VN_Material *material : materials)
-        vn_readMaterialDispose(nullptr, material);
+        vn_readMaterialDispose(/*model=*/nullptr, material);
 }

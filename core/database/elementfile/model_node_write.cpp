@@ -71,7 +71,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
 
     Outgoing out = {model->type, source};
     if (options.triangles && !isCurve) {
-        out = {VN_MODELTYPE_MESH, surfaceAsMesh(model, source), true};
+        out = {VN_MODELTYPE_MESH, surfaceAsMesh(model, source), /*isTemporary=*/true};
     } else if (options.deformed && kind) {
         out.geometry = kind->copy(source);
         out.isTemporary = true;
@@ -375,7 +375,7 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
     const std::vector<uint16_t> codes = recordCodes(recordLayout(RECORD_MODEL), out.version);
     NodeWriter writer{out, options};
 
-    std::vector<NodeToWrite> pending = {{top, 0, options.children, options.siblings}};
+    std::vector<NodeToWrite> pending = {{top, /*field=*/0, options.children, options.siblings}};
     while (!pending.empty()) {
         NodeToWrite &node = pending.back();
         __VN_Model *model = node.model;
@@ -402,7 +402,7 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
             next = isChild ? model->son : model->brother;
         out.write<int16_t>(next != nullptr);
         if (next)
-            pending.push_back({next, 0, true, true});
+            pending.push_back({next, /*field=*/0, /*children=*/true, /*siblings=*/true});
     }
     return writer.isComplete;
 }

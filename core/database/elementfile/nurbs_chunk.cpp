@@ -362,6 +362,7 @@ static int64_t compositeBytes(const VN_NurbsCompCrv *composite, float version, b
 {
     if (!composite)
         return 0;
+    // A curve takes 44 bytes without its points and knots, and 2 more since countsBack is stored.
     const int64_t codes = int64_t(recordCodes(recordLayout(RECORD_NURBS_CURVE), version).size());
     const int64_t settings = (codes > 8 ? 46 : 44) + (tagged ? 2 * codes + 2 : 0);
     int64_t bytes = 6 + (tagged ? 6 : 0);

@@ -69,6 +69,8 @@ static bool settingField(Io &io, int code, VN_Patch *patch)
     return false;
 }
 
+static constexpr size_t pointBytes = 12; // x, y and z as floats
+
 static int64_t pointCount(const VN_Patch *patch)
 {
     return int64_t(patch->uNbPoints) * patch->vNbPoints;
@@ -79,7 +81,7 @@ static void readPoints(RecordReader &in, VN_Patch *patch)
     const int64_t u = std::max<int16_t>(in.next<int16_t>(), 0), v = std::max<int16_t>(in.next<int16_t>(), 0);
 
     GrowingRow<VN_Hvector> points{u * v};
-    eachRow(in, u * v, 12, [&](const unsigned char *cursor, int64_t) {
+    eachRow(in, u * v, pointBytes, [&](const unsigned char *cursor, int64_t) {
         if (VN_Hvector *point = points.next()) {
             const float x = readNumber<float>(cursor), y = readNumber<float>(cursor),
                         z = readNumber<float>(cursor);
@@ -125,7 +127,7 @@ int vn_patchBinaryWrite(RecordWriter &out, VN_Patch *patch)
         if (code == 3) {
             stored<int16_t>(out, patch->uNbPoints);
             stored<int16_t>(out, patch->vNbPoints);
-            eachRow(out, pointCount(patch), 12, [&](unsigned char *cursor, int64_t i) {
+            eachRow(out, pointCount(patch), pointBytes, [&](unsigned char *cursor, int64_t i) {
                 writeNumber<float>(cursor, patch->points[i].x);
                 writeNumber<float>(cursor, patch->points[i].y);
                 writeNumber<float>(cursor, patch->points[i].z);

@@ -287,7 +287,7 @@ void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode)
     const Rows rows = {curve->dir,
                        curve->points,
                        curve->uniformity,
-                       1,
+                       /*columns=*/1,
                        [=] { vn_nurbsCrvClamp(curve); },
                        [=](const VN_NurbsDir &to) { return vn_nurbsCrvRewrite(curve, to); }};
     if (!toggle(rows, mode))

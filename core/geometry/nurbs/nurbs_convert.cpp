@@ -61,7 +61,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
     if (!spline->closed)
         points.push_back(pointOf(spline->keys[segments].position, spline->keys[segments]));
 
-    __VN_NurbsCrv *curve = curveOf(spline, points, 4);
+    __VN_NurbsCrv *curve = curveOf(spline, points, /*order=*/4);
     if (curve) {
         curve->uniformity = VN_KNOTS_NON_UNIFORM;
         vn_nurbsBezierKnots(&curve->dir, /*onCurve=*/0);
@@ -73,7 +73,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
 // afterwards.
 static __VN_NurbsCrv *curveOfBspline(const VN_Spline *spline)
 {
-    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, /*first=*/0, spline->nbKey), 4);
+    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, /*first=*/0, spline->nbKey), /*order=*/4);
     if (!curve)
         return nullptr;
 
@@ -100,7 +100,7 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCurve(VN_Spline *spline)
     __VN_NurbsCrv *curve = nullptr;
     switch (spline->type) {
     case VN_SPLINETYPE_LINEAR:
-        curve = curveOf(spline, keyPoints(spline, /*first=*/0, spline->nbKey), 2);
+        curve = curveOf(spline, keyPoints(spline, /*first=*/0, spline->nbKey), /*order=*/2);
         break;
     case VN_SPLINETYPE_BEZIER:
         curve = curveOfBezier(spline);
@@ -131,7 +131,8 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
 
     // Phantom keys are left out, since they only control the ends.
     const int ends = !isLinear && spline->phantom && !spline->closed ? 1 : 0;
-    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, ends, spline->nbKey - ends), isLinear ? 2 : 4);
+    __VN_NurbsCrv *curve =
+        curveOf(spline, keyPoints(spline, ends, spline->nbKey - ends), /*order=*/isLinear ? 2 : 4);
     if (curve)
         VN_knotsCrvReparametrization(curve);
     return curve;
@@ -259,7 +260,8 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
         return nullptr;
 
     if (curve->dir.order == 2) {
-        VN_Spline *spline = splineOf(VN_SPLINETYPE_BEZIER, curve->dir.closed, 10, curve->dir.noPoints);
+        VN_Spline *spline =
+            splineOf(VN_SPLINETYPE_BEZIER, curve->dir.closed, /*steps=*/10, curve->dir.noPoints);
         for (int i = 0; spline && i < spline->nbKey; ++i) {
             const VN_Vector position = toFloat(vn_cartesian(curve->points[i]));
             setKey(spline->keys[i], position, position, position);

@@ -11,6 +11,7 @@
 // Adding and deleting control points, which changes the shape of a curve. Knots that the user has set are kept as far
 // as possible; others are computed anew from the points.
 
+// knots null: drops the former ones, so that the parametrisation makes new ones
 static void replaceKnots(VN_NurbsDir &dir, double *knots, int count)
 {
     free(dir.knots);
@@ -45,7 +46,7 @@ static void followNewPoint(__VN_NurbsCrv *curve, int index, double u)
         return;
     if (curve->uniformity != VN_KNOTS_NON_UNIFORM || dir.order <= 3 || dir.noPoints == dir.order || isFirst ||
         !dir.knots) {
-        replaceKnots(dir, nullptr, 0);
+        replaceKnots(dir, /*knots=*/nullptr, /*count=*/0);
         return;
     }
 
@@ -202,7 +203,7 @@ int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve)
     }
     dir.noPoints = kept;
 
-    replaceKnots(dir, nullptr, 0);
+    replaceKnots(dir, /*knots=*/nullptr, /*count=*/0);
     VN_knotsCrvReparametrization(curve);
     vn_nurbsCrvDropLengths(curve);
     return 1;

@@ -475,7 +475,8 @@ static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance
                     longest = i;
             knots.insert(knots.begin() + longest, (knots[longest - 1] + knots[longest]) / 2.0);
         }
-        return fitRow({{points.data(), size_t(count)}, params, true, steady}, order, knots, tolerance)
+        return fitRow({{points.data(), size_t(count)}, params, /*closed=*/true, steady}, order, knots,
+                      tolerance)
             .release();
     }
 
@@ -483,8 +484,8 @@ static __VN_NurbsCrv *fitCurve(__VN_NurbsCrv *curve, int order, double tolerance
     for (size_t i = 1; i < knotsAt.size(); ++i) {
         VN_showActivity();
         const size_t first = knotsAt[i - 1], size = knotsAt[i] - first + 1;
-        parts.push_back(
-            fitRow({{&points[first], size}, {&params[first], size}, false, steady}, order, {}, tolerance));
+        parts.push_back(fitRow({{&points[first], size}, {&params[first], size}, /*closed=*/false, steady},
+                               order, {}, tolerance));
         if (!parts.back())
             return nullptr;
     }

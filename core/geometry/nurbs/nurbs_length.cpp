@@ -30,7 +30,7 @@ void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve)
     curve->flags |= VN_NURBS_PATH_CHANGED;
     vn_curveFollowers.touched(curve);
     if (curve->pathKeys)
-        vn_curveFollowers.pathChanged(nullptr, curve);
+        vn_curveFollowers.pathChanged(/*spline=*/nullptr, curve);
 }
 
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)

@@ -89,7 +89,7 @@ class Rewriting
             params.push_back(vn_knotAt(to, point + i) - shift);
         double *shares = &weights[size_t(point) * order];
         if (to.order == order) {
-            addPolarWeights(from, oldSpan, params.data(), 1.0, shares);
+            addPolarWeights(from, oldSpan, params.data(), /*share=*/1.0, shares);
             return true;
         }
 
@@ -190,7 +190,7 @@ int vn_nurbsCrvChangeKnotsSeq(__VN_NurbsCrv *curve, int32_t noKnots, const doubl
 int vn_nurbsSrfChangeKnotsSeq(VN_NurbsSrf *srf, int32_t noKnots, const double *knots)
 {
     const VN_NurbsDir to = refined(srf->uDir, noKnots, knots);
-    return to.knots && vn_nurbsSrfRewrite(srf, VN_REWRITE_U, to) && vn_nurbsSrfSwap(srf, nullptr);
+    return to.knots && vn_nurbsSrfRewrite(srf, VN_REWRITE_U, to) && vn_nurbsSrfSwap(srf, /*map=*/nullptr);
 }
 
 int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)

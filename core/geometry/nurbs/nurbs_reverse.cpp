@@ -68,7 +68,7 @@ static void reversePoints(VN_NurbsPoint *points, int columns, int rows, const VN
 
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam)
 {
-    reversePoints(curve->points, curve->dir.noPoints, /*rows=*/1, &curve->dir, nullptr, map, movesSeam);
+    reversePoints(curve->points, curve->dir.noPoints, /*rows=*/1, &curve->dir, /*v=*/nullptr, map, movesSeam);
     reverseKnots(curve->dir, movesSeam);
     vn_nurbsCrvDropLengths(curve);
 }
@@ -78,7 +78,7 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
     vn_nurbsCrvReverse(curve, VN_gblIndex);
     noteReversal(curve->dir);
     if (curve->pathKeys)
-        vn_curveFollowers.reversed(nullptr, curve);
+        vn_curveFollowers.reversed(/*spline=*/nullptr, curve);
     VN_nurbsCrvAnimUpdate(curve);
 }
 
@@ -88,7 +88,7 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 static void reverseLoop(VN_NurbsCompCrv *trim)
 {
     for (int i = 0; i < trim->count; ++i)
-        vn_nurbsCrvReverse(trim->curves[i], nullptr);
+        vn_nurbsCrvReverse(trim->curves[i], /*map=*/nullptr);
     std::reverse(trim->curves, trim->curves + trim->count);
 }
 

@@ -104,7 +104,7 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
             const auto vertex = [&](int k) {
                 return corners[k][0] % u.count * v.count + corners[k][1] % v.count;
             };
-            VN_polygonInitialize(polygon, 4, vertex(0), vertex(1), vertex(2), vertex(3));
+            VN_polygonInitialize(polygon, /*nbNodes=*/4, vertex(0), vertex(1), vertex(2), vertex(3));
             for (int k = 0; textured && k < 4; ++k) {
                 polygon->nodes[k].u = fractionAt(u.params, corners[k][0]);
                 polygon->nodes[k].v = fractionAt(v.params, corners[k][1]);
@@ -120,7 +120,8 @@ static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
     VN_Itriangle *indexes = nullptr;
-    TriangulateTrimmedNurbsSrf(srf, nullptr, /*elem=*/0, &nbVertices, &nbTriangles, &vertices, &triangles,
+    TriangulateTrimmedNurbsSrf(srf, /*mat=*/nullptr, /*elem=*/0, &nbVertices, &nbTriangles, &vertices,
+                               &triangles,
                                /*indexed=*/1, &indexes);
 
     const bool hasArrays = indexes && allocate(mesh, nbVertices, nbTriangles);
@@ -129,7 +130,7 @@ static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     for (int i = 0; hasArrays && i < nbTriangles; ++i) {
         const int corners[3] = {indexes[i].a, indexes[i].b, indexes[i].c};
         VN_Polygon &polygon = mesh->polygons[i];
-        VN_polygonInitialize(&polygon, 3, corners[0], corners[1], corners[2]);
+        VN_polygonInitialize(&polygon, /*nbNodes=*/3, corners[0], corners[1], corners[2]);
         for (int k = 0; textured && k < 3; ++k) {
             polygon.nodes[k].u = 1.0f - vertices[corners[k]].u;
             polygon.nodes[k].v = vertices[corners[k]].v;

@@ -54,7 +54,7 @@ Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
 {
     const std::vector<double> params = vn_nurbsSampleParams(dir, steps), creases = vn_nurbsCreases(dir);
     size_t crease = 0;
-    for (const double parameter : params) {
+    for (const double parameter : params) { // the other members of the samples are set below
         while (crease < creases.size() && creases[crease] < parameter - NURBS_SAME)
             ++crease;
         if (crease < creases.size() && std::fabs(parameter - creases[crease]) < NURBS_SAME) {

@@ -248,7 +248,7 @@ void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf)
             // The first sample is skipped, since it repeats the last one of the piece before.
             int count = 0;
             VN_DblPnt *points = nullptr;
-            VN_nurbsCrvSamples(trim->curves[k], 0, STEP, &count, &points);
+            VN_nurbsCrvSamples(trim->curves[k], /*mode=*/0, STEP, &count, &points);
             for (int j = 1; j < count; ++j)
                 samples.push_back({points[j].x, points[j].y});
             free(points);

@@ -43,7 +43,7 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
         for (int j = 0; j < columns; ++j) {
             VN_Polygon &polygon = mesh->polygons[mesh->nbPolygons++];
             const int row = i * nV, next = (i + 1) % nU * nV, right = (j + 1) % nV;
-            VN_polygonInitialize(&polygon, 4, row + j, row + right, next + right, next + j);
+            VN_polygonInitialize(&polygon, /*nbNodes=*/4, row + j, row + right, next + right, next + j);
             for (int k = 0; textured && k < polygon.nbNodes; ++k) {
                 polygon.nodes[k].u = 1 - float(i + (k > 1)) / rows;
                 polygon.nodes[k].v = float(j + (k == 1 || k == 2)) / columns;

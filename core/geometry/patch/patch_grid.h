@@ -30,11 +30,11 @@ inline vn_PatchDirection patchDirection(const VN_Patch *patch, bool alongV)
 {
     vn_PatchDirection d;
     if (alongV)
-        d = {patch->vType, patch->vTension, patch->vNbPoints, 1, patch->vClosed, 0, 0,
-             patch->vStep, patch->uCurve};
+        d = {patch->vType,   patch->vTension, patch->vNbPoints, /*stride=*/1, patch->vClosed,
+             /*segments=*/0, /*keyStep=*/0,   patch->vStep,     patch->uCurve};
     else
-        d = {patch->uType, patch->uTension, patch->uNbPoints, patch->vNbPoints, patch->uClosed, 0, 0,
-             patch->uStep, patch->vCurve};
+        d = {patch->uType,   patch->uTension, patch->uNbPoints, patch->vNbPoints, patch->uClosed,
+             /*segments=*/0, /*keyStep=*/0,   patch->uStep,     patch->vCurve};
     VN_splineNbSegmentStep(d.type, d.count, d.closed, &d.segments, &d.keyStep);
     if (!patch->points)
         d.segments = 0;

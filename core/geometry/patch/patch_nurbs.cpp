@@ -28,9 +28,8 @@ static Direction uSide(const VN_Patch *patch)
 
 static Direction vSide(const VN_Patch *patch)
 {
-    return {patch->vType,   patch->vNbPoints, patch->vClosed != 0,
-            patch->vStep,   patch->vCurve,    patch->capVStart,
-            patch->capVEnd, patch->vTension,  1};
+    return {patch->vType,     patch->vNbPoints, patch->vClosed != 0, patch->vStep, patch->vCurve,
+            patch->capVStart, patch->capVEnd,   patch->vTension,     /*stride=*/1};
 }
 
 static VN_NurbsPoint pointOf(const VN_Patch *patch, int i)

@@ -72,7 +72,7 @@ static void insertRow(VN_Patch *patch, bool alongV, int index)
         return patchPoint(patch, row % across.count * across.stride + k * along.stride);
     };
     changeRows(patch, alongV, across.count + 1, [&](int row, int k) {
-        return row == index ? vn_patchPointBetween(old(row - 1, k), old(row, k), 0.5f)
+        return row == index ? vn_patchPointBetween(old(row - 1, k), old(row, k), /*fraction=*/0.5f)
                             : old(row < index ? row : row - 1, k);
     });
 }
@@ -140,11 +140,11 @@ static bool keepRows(VN_Patch *patch, bool alongV, int first, int count, RowChoi
 
 int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map)
 {
-    const bool alongV = direction == VN_PATCH_ALONG_U;
+    const bool alongV = direction == VN_PATCH_ALONG_U; // rows that run along U follow each other along V
     const int count = alongV ? patch->vNbPoints : patch->uNbPoints;
     if (!patch->points || count < 2 || point < 0 || point >= patch->uNbPoints * patch->vNbPoints)
         return 0;
-    return keepRows(patch, alongV, alongV ? point % patch->vNbPoints : point / patch->vNbPoints, 1,
+    return keepRows(patch, alongV, alongV ? point % patch->vNbPoints : point / patch->vNbPoints, /*count=*/1,
                     ALL_OTHER_ROWS, map);
 }
 

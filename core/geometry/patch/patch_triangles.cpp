@@ -128,7 +128,7 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat,
 
     const RowLayout u(patchDirection(patch, VN_PATCH_ALONG_U), step > 0 ? step : patch->uStep);
     const RowLayout v(patchDirection(patch, VN_PATCH_ALONG_V), step > 0 ? step : patch->vStep);
-    Grid grid = {u, v, nullptr, nullptr};
+    Grid grid = {u, v, /*points=*/nullptr, /*normals=*/nullptr};
 
     // Uses the patch's samples if they are up to date. Otherwise makes temporary ones, since thousands of patches would
     // use much memory if they kept them.

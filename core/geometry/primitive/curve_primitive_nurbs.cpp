@@ -71,7 +71,7 @@ __VN_NurbsCrv *VN_nurbsCircle(float radius, int order, int points)
 
 static __VN_NurbsCrv *linearArc(float radius, double end, double sweep, int steps)
 {
-    __VN_NurbsCrv *arc = allocate(2, steps + 1);
+    __VN_NurbsCrv *arc = allocate(/*order=*/2, steps + 1);
     for (int i = 0; arc && i <= steps; ++i)
         setPosition(arc->points[i], radius, end - i * (sweep / steps));
     return finished(arc);
@@ -102,7 +102,7 @@ static bool setTangentCrossings(__VN_NurbsCrv *arc, float radius, float start, d
 
 static __VN_NurbsCrv *quadraticArc(float radius, float start, float end, double sweep, int steps)
 {
-    __VN_NurbsCrv *arc = allocate(3, steps + 1);
+    __VN_NurbsCrv *arc = allocate(/*order=*/3, steps + 1);
     if (!arc)
         return nullptr;
 
@@ -126,7 +126,7 @@ static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps
     if (spans < 1 || radius == 0.0f || sweep == 0.0 || std::fabs(2.0 * M_PI - sweep / spans) < 0.0001)
         return nullptr;
 
-    __VN_NurbsCrv *data = allocate(4, spans + 1);
+    __VN_NurbsCrv *data = allocate(/*order=*/4, spans + 1);
     if (!data)
         return nullptr;
     for (int i = 0; i <= spans; ++i)
@@ -138,8 +138,8 @@ static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps
     const VN_Hvector secondLast = handle(data->points[spans], -length);
 
     // With a single span, two points and their tangents define the whole curve.
-    __VN_NurbsCrv *arc =
-        spans > 1 ? VN_besselEndNurbsCrv(data, VN_ENDS_GIVEN, second, secondLast) : allocate(4, 4);
+    __VN_NurbsCrv *arc = spans > 1 ? VN_besselEndNurbsCrv(data, VN_ENDS_GIVEN, second, secondLast)
+                                   : allocate(/*order=*/4, /*points=*/4);
     if (arc && spans == 1) {
         arc->points[0] = data->points[0];
         arc->points[1] = {second.x, second.y, 0.0, 1.0, 0};
@@ -173,7 +173,7 @@ __VN_NurbsCrv *VN_nurbsArc(float radius, float start, float end, int order, int 
 static __VN_NurbsCrv *quadraticSpiral(float startRadius, float endRadius, float start, float end,
                                       float height, int steps)
 {
-    __VN_NurbsCrv *spiral = steps > 0 && steps < INT16_MAX ? allocate(3, steps + 1) : nullptr;
+    __VN_NurbsCrv *spiral = steps > 0 && steps < INT16_MAX ? allocate(/*order=*/3, steps + 1) : nullptr;
     if (!spiral)
         return nullptr;
 

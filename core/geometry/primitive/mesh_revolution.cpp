@@ -38,10 +38,10 @@ static VN_Mesh *revolve(const Profile &profile, float bottom, float top, int ste
     VN_Polygon *polygon = mesh->polygons;
     for (int j = 0; j < steps; ++j) {
         const int here = 2 + j * points, next = 2 + (j + 1) % steps * points;
-        VN_polygonInitialize(polygon++, 3, next, here, 0);
+        VN_polygonInitialize(polygon++, /*nbNodes=*/3, next, here, 0);
         for (int i = 0; i < points - 1; ++i)
-            VN_polygonInitialize(polygon++, 4, here + i, next + i, next + i + 1, here + i + 1);
-        VN_polygonInitialize(polygon++, 3, here + points - 1, next + points - 1, 1);
+            VN_polygonInitialize(polygon++, /*nbNodes=*/4, here + i, next + i, next + i + 1, here + i + 1);
+        VN_polygonInitialize(polygon++, /*nbNodes=*/3, here + points - 1, next + points - 1, 1);
     }
     VN_meshUpdate(mesh);
 
@@ -124,7 +124,7 @@ VN_Mesh *VN_meshTorus(float section, float ring, int sectionSteps, int ringSteps
         const int here = j * sectionSteps, next = (j + 1) % ringSteps * sectionSteps;
         for (int i = 0; i < sectionSteps; ++i) {
             const int above = (i + 1) % sectionSteps;
-            VN_polygonInitialize(polygon++, 4, here + i, next + i, next + above, here + above);
+            VN_polygonInitialize(polygon++, /*nbNodes=*/4, here + i, next + i, next + above, here + above);
         }
     }
     VN_meshUpdate(mesh);

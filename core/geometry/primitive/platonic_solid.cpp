@@ -32,6 +32,7 @@ VN_Mesh *VN_meshTetrahedron(float size)
     const float a = float(std::fabs(size) * 0.57735);
     const VN_Vector vertices[4] = {{a, a, a}, {a, -a, -a}, {-a, a, -a}, {-a, -a, a}};
 
+    // It stands on a face.
     constexpr VN_Vector angles = {0.785398185f, 0, -0.615480006f};
     float upright[4][4];
     VN_matrixXyzRotation(&angles, upright);
@@ -64,6 +65,7 @@ VN_Mesh *VN_meshIcosahedron(float size)
                                     {a, 0, b}, {a, 0, -b}, {-a, 0, b}, {-a, 0, -b},
                                     {0, b, a}, {0, -b, a}, {0, b, -a}, {0, -b, -a}};
 
+    // It stands on a vertex.
     float upright[4][4];
     VN_matrixXRotation(0.553574145f, upright);
     VN_Mesh *mesh = solid(vertices, faces, upright);
@@ -99,6 +101,7 @@ VN_Mesh *VN_meshDodecahedron(float size)
                                     {-b, 0, a},  {-b, 0, -a}, {f, h, e},   {-f, h, e},  {f, -h, e},
                                     {-f, -h, e}, {f, h, -e},  {-f, h, -e}, {f, -h, -e}, {-f, -h, -e}};
 
+    // It stands on a face.
     float upright[4][4];
     VN_matrixXRotation(0.553574800f, upright);
     VN_Mesh *mesh = solid(vertices, faces, upright);

@@ -106,13 +106,13 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
                 if (poles[from] && poles[to])
                     return;
                 if (poles[from])
-                    VN_polygonInitialize(polygon++, 3, vertexOf(ring, to), tips[size_t(from)],
+                    VN_polygonInitialize(polygon++, /*nbNodes=*/3, vertexOf(ring, to), tips[size_t(from)],
                                          vertexOf(next, to));
                 else if (poles[to])
-                    VN_polygonInitialize(polygon++, 3, vertexOf(ring, to), vertexOf(ring, from),
+                    VN_polygonInitialize(polygon++, /*nbNodes=*/3, vertexOf(ring, to), vertexOf(ring, from),
                                          vertexOf(next, from));
                 else
-                    VN_polygonInitialize(polygon++, 4, vertexOf(ring, to), vertexOf(ring, from),
+                    VN_polygonInitialize(polygon++, /*nbNodes=*/4, vertexOf(ring, to), vertexOf(ring, from),
                                          vertexOf(next, from), vertexOf(next, to));
             });
     }

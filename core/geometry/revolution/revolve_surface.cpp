@@ -58,7 +58,7 @@ VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, f
 VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle,
                                const vn_RevolutionAxis &axis, bool widened, int uSteps)
 {
-    vn_nurbsCrvReverse(profile, nullptr, VN_MOVE_SEAM);
+    vn_nurbsCrvReverse(profile, /*map=*/nullptr, VN_MOVE_SEAM);
     if (profile->dir.noPoints <= 0)
         return nullptr;
     if (steps < profile->dir.order - 1) {
@@ -91,6 +91,6 @@ VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, fl
         widen(axis, step, start);
     axis.rotation(step, turn);
     vn_moveRows(srf, *profile, start, turn);
-    vn_nurbsSrfSwap(srf, nullptr);
+    vn_nurbsSrfSwap(srf, /*map=*/nullptr);
     return srf;
 }

@@ -134,7 +134,7 @@ VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
     // The end keys of an open b-spline or cardinal curve aren't on the curve.
     const bool isLinear = spline->type == VN_SPLINETYPE_LINEAR;
     const int keys = isLinear || spline->closed ? spline->nbKey : spline->nbKey - 2;
-    VN_Spline *bezier = keys > 0 ? newBezier(spline->closed, 10, keys) : nullptr;
+    VN_Spline *bezier = keys > 0 ? newBezier(spline->closed, /*step=*/10, keys) : nullptr;
     if (!bezier || bezier->nbKey == 0) {
         VN_splineDispose(&bezier);
         return nullptr;

@@ -88,7 +88,7 @@ VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, f
     if (bySteps)
         return sampled(spline, std::max(steps < 0 ? spline->step : steps, 1));
 
-    VN_Spline *line = sampled(spline, 100);
+    VN_Spline *line = sampled(spline, /*steps=*/100);
     if (line && line->nbKey > 0)
         dropNearStraight(line, std::max(std::abs(tolerance), 0.0001f));
     return line;
@@ -176,7 +176,7 @@ void VN_splineCleanup(VN_Spline *spline)
     // VN_pointsColinear has a fixed tolerance, in which whole circles lie if they are small. Where a curve would lose
     // its shape, the triangles must also be small compared with the curve. For other curves the fixed tolerance stays
     // alone, since clusters of solids refer to the keys that it leaves.
-    tagStraight(spline, INFINITY);
+    tagStraight(spline, /*mostArea=*/INFINITY);
     if (farthestTagged(*spline) > 0.01f * size)
         tagStraight(spline, 1e-5f * size * size);
     VN_splineDeleteSelection(spline);

@@ -32,7 +32,7 @@ void VN_splineInverse(VN_Spline *spline)
     }
 
     if (spline->path == 1)
-        vn_curveFollowers.reversed(spline, nullptr);
+        vn_curveFollowers.reversed(spline, /*curve=*/nullptr);
     VN_splineTouch(spline);
 }
 

@@ -80,8 +80,8 @@ Node Cutter::nodeAt(const VN_Dpoint2D &point) const
     const int line = std::min(
         int(std::lower_bound(lines.begin(), lines.end(), point.v - TRIM_SAME) - lines.begin()), last);
     if (std::fabs(lines[line] - point.v) <= TRIM_SAME)
-        return {point.u, lines[line], 2 * line, -1};
-    return {point.u, point.v, std::max(2 * line - 1, 1), -1};
+        return {point.u, lines[line], 2 * line, /*placeIndex=*/-1};
+    return {point.u, point.v, std::max(2 * line - 1, 1), /*placeIndex=*/-1};
 }
 
 void Cutter::addCrossings(const Node &from, const Node &to)
@@ -93,7 +93,7 @@ void Cutter::addCrossings(const Node &from, const Node &to)
     for (int i = first; i <= last; ++i) {
         const int line = up ? i : first + last - i;
         const double fraction = (lines[line] - low.v) / (high.v - low.v);
-        ring.push_back({low.u + (high.u - low.u) * fraction, lines[line], 2 * line, -1});
+        ring.push_back({low.u + (high.u - low.u) * fraction, lines[line], 2 * line, /*placeIndex=*/-1});
     }
 }
 
@@ -113,7 +113,7 @@ void Cutter::addLoop(const VN_Dpoint2D *points, int count)
         // The loop meets no line, so it is a polygon of its own.
         first = out.corners.size();
         for (const Node &node : ring)
-            out.corners.push_back({node.u, node.v, -1});
+            out.corners.push_back({node.u, node.v, /*placeIndex=*/-1});
         finishPolygon(ring.front().level / 2);
         return;
     }
@@ -187,8 +187,8 @@ std::vector<ChainEnd> Cutter::sortedEnds() const
     };
     for (int i = 0; i < int(chains.size()); ++i) {
         const Node *start = &nodes[chains[i].first], *end = &nodes[chains[i].last];
-        add(i, start[0], start[1], true);
-        add(i, end[0], end[-1], false);
+        add(i, start[0], start[1], /*starts=*/true);
+        add(i, end[0], end[-1], /*starts=*/false);
     }
     std::sort(ends.begin(), ends.end(), [](const ChainEnd &a, const ChainEnd &b) {
         return std::tie(a.line, a.above, a.placeIndex, a.slope, a.chain) <

@@ -397,7 +397,7 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
             net.points[k] = {dot(across1, position) - a * p.w, dot(across2, position) - b * p.w};
         }
         clipper.nearHits.clear();
-        clipper.search(net, {0.0, 1.0}, {0.0, 1.0});
+        clipper.search(net, /*s=*/{0.0, 1.0}, /*t=*/{0.0, 1.0});
         if (clipper.steps > Clipper::MOST_STEPS)
             return false;
         for (const VN_Dpoint2D &nearHit : clipper.nearHits)

@@ -13,7 +13,7 @@ CompositeCurve *vn_nurbsCompositeCurveCreate(__VN_NurbsCrv *curve, nurbsBbox bbo
 {
     auto *composite = static_cast<CompositeCurve *>(VN_calloc(1, sizeof(CompositeCurve)));
     if (composite)
-        *composite = {bbox, curve, hole, 0, -1, 0};
+        *composite = {bbox, curve, hole, /*order=*/0, /*index=*/-1, /*flags=*/0};
     return composite;
 }
 

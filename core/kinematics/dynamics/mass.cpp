@@ -23,7 +23,7 @@ static constexpr double FLAT = 0.0001, SMALLEST_THICKNESS = 0.005;
 static constexpr float SMALLEST_DENSITY = 1e-6f;
 
 // These rounded values influence all results. More exact ones would change the motion of existing simulations.
-static constexpr double A_THIRD = 0.3333, BALL = 4.189;
+static constexpr double A_THIRD = 0.3333, BALL = 4.189; // BALL: volume of a ball with radius 1
 
 namespace
 {

@@ -239,7 +239,9 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
                                            bool isRoom, const float into[4][4], const float out[4][4],
                                            std::vector<bool> &isCut)
 {
-    const float stretch = stretchOf(into), side = (VN_matrixDeterminant3(out) < 0) != isRoom ? -1 : 1;
+    const float stretch = stretchOf(into);
+    // Normals of the obstacle have to point out of the solid. A mirroring matrix turns them round, and so does a room.
+    const float side = (VN_matrixDeterminant3(out) < 0) != isRoom ? -1 : 1;
 
     // The obstacle grows a little, since polygons in one plane don't cross: those of two blocks side by side.
     float grown[4][4];

@@ -313,7 +313,7 @@ void Frame::stride(int firstStep, int steps, int totalSteps)
         obstacle.placeAt(double(firstStep) / totalSteps);
     const double step = duration / totalSteps;
     const std::vector<Island> islands = findIslands(steps * step);
-    size_t work = 0;
+    size_t work = 0; // in bodies without contacts; one with contacts takes longer
     for (const Island &island : islands)
         work += island.bodies.size() * (island.touches ? 5 : 1);
     const size_t batchSize = std::max<size_t>(1, 20 * islands.size() / work);
@@ -364,8 +364,13 @@ static bool trembles(vn_ActedBody &acted, double reach, double moved, double fal
     if (leaves || tremble.time > 0.9f) {
         const bool isVisible = tremble.distance * duration > 0.01 * fall * tremble.time;
         const bool trembled = !leaves && isVisible && tremble.distance > 4 * tremble.farthest;
-        tremble = {
-            toFloat(body.position), {}, toFloat(pullAt(acted, body.position, body.turn)), 0, 0, 0, trembled};
+        tremble = {toFloat(body.position),
+                   /*rot=*/{},
+                   toFloat(pullAt(acted, body.position, body.turn)),
+                   /*time=*/0,
+                   /*distance=*/0,
+                   /*farthest=*/0,
+                   trembled};
         vn_matrixTo<3>(body.turn, tremble.rot);
     }
     return tremble.trembled;
@@ -378,7 +383,7 @@ static bool trembles(vn_ActedBody &acted, double reach, double moved, double fal
 void Frame::calmBodies()
 {
     const auto hangs = [](const vn_Chain *chain) { return chain->held || chain->bodies.size() > 1; };
-    for (const Island &island : findIslands(0)) {
+    for (const Island &island : findIslands(/*time=*/0)) {
         if (!island.obstacles.empty() ||
             std::ranges::any_of(island.chains, hangs)) // bodies of such chains could be moved by others
             continue;
@@ -413,7 +418,7 @@ void Frame::write()
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
     for (const AnimatedObstacle &obstacle : animated)
-        obstacle.placeAt(1);
+        obstacle.placeAt(/*share=*/1);
 }
 
 static bool isStopped = false;

@@ -63,7 +63,7 @@ static void renewRecord(__VN_Model *model, VN_ModelType type, VN_AlgoType role)
 
 __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation)
 {
-    __VN_Model *root = addPart(VN_edModelGetNewName("null"), nullptr, translation);
+    __VN_Model *root = addPart(VN_edModelGetNewName("null"), /*father=*/nullptr, translation);
     if (root) {
         root->vrot = rotation;
         VN_modelUpdateSonState(nullptr, root, VN_MODEL_ALONE);
@@ -183,7 +183,7 @@ __VN_Model *skeSplineToChain(VN_Spline *spline)
     __VN_Model *end = root;
     for (const VN_SplineKey &key : keys)
         if (__VN_Model *next =
-                VN_chainAddJoint(end, is3D, VN_BONE_TO_POSITION, key.position, 0, VN_IKCNS_NONE))
+                VN_chainAddJoint(end, is3D, VN_BONE_TO_POSITION, key.position, /*length=*/0, VN_IKCNS_NONE))
             end = next;
     return root;
 }

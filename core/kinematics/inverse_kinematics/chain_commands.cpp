@@ -59,10 +59,8 @@ void vn_effectorRotationConstraint()
         if (model->role == VN_ALGO_EFFECTOR && model->father && model->father->invKin)
             changed += VN_effectorSetRotationCns(model, !model->father->invKin->chainType);
     });
-    if (!changed) {
+    if (!changed)
         VN_displayStatusError("An effector must be selected.");
-        return;
-    }
 }
 
 // ---- Planar and spatial chains

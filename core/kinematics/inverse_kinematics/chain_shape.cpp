@@ -58,7 +58,8 @@ static constexpr int TUBE_POINTS = 10, TUBE_STEPS = 3;
 static bool extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float length, int spans, int cap1,
                          int cap2)
 {
-    VN_NurbsSrf *surface = VN_nurbsExtrudeToNurbs(profile, 3, -length, spans, VN_EXTRUDE_Z, 3);
+    VN_NurbsSrf *surface =
+        VN_nurbsExtrudeToNurbs(profile, /*degree=*/3, -length, spans, VN_EXTRUDE_Z, /*vSteps=*/3);
     if (!surface)
         return false;
     surface->vEndCap = cap1 != 0;
@@ -75,7 +76,8 @@ static bool extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float len
 static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length, int spans, int cap1,
                           int cap2)
 {
-    VN_Patch *patch = VN_splineExtrudeToPatch(profile, VN_SPLINETYPE_BSPLINE, length, spans, VN_EXTRUDE_Z, 3);
+    VN_Patch *patch =
+        VN_splineExtrudeToPatch(profile, VN_SPLINETYPE_BSPLINE, length, spans, VN_EXTRUDE_Z, /*uSteps=*/3);
     if (!patch)
         return false;
     patch->capUEnd = cap1 != 0;
@@ -131,7 +133,7 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     bool isExtruded;
     if (isGiven ? profile->type == VN_MODELTYPE_NURBS_CURVE : nurbs != 0) {
         auto *curve = isGiven ? static_cast<__VN_NurbsCrv *>(profileFrom(profile, size))
-                              : VN_nurbsCircle(TUBE_RADIUS, 4, TUBE_POINTS);
+                              : VN_nurbsCircle(TUBE_RADIUS, /*order=*/4, TUBE_POINTS);
         if (curve && !isGiven)
             curve->noStep = TUBE_STEPS;
         isExtruded = curve && extrudeNurbs(envelope, curve, length, spans, cap1, cap2);

@@ -222,9 +222,9 @@ double Stepper::turnJoints(VN_Dvector offset)
     for (const LimbJoint &joint : limb.joints) {
         const VN_Dvector arm = limb.end - joint.position;
         if (limb.spatial) {
-            // Turns about all three axes together
+            // The sum for turns about X, Y and Z: |arm|^2 minus the products of the arm's coordinates
             const double square = dot(arm, arm);
-            movements.add(arm, -1);
+            movements.add(arm, /*factor=*/-1);
             movements.x.x += square;
             movements.y.y += square;
             movements.z.z += square;
@@ -232,7 +232,7 @@ double Stepper::turnJoints(VN_Dvector offset)
             movements.add(cross(joint.axes.z, arm));
         }
     }
-    const VN_Dvector pull = movements.pull(offset, 1e-6);
+    const VN_Dvector pull = movements.pull(offset, /*damping=*/1e-6);
 
     double largest = 0;
     for (LimbJoint &joint : limb.joints) {

@@ -287,7 +287,8 @@ static void transformSince(const VN_Vector &start, const __VN_Model *model, floa
 
 // --- a model for each particle
 
-// Creates a path with all its points, since adding them one by one would update the whole scene each time.
+// Creates a path with all its points and a phantom key at each end. Adding them one by one would update the whole scene
+// each time.
 static __VN_Model *makePath(int points)
 {
     VN_Spline *spline = VN_splineAllocate();
@@ -325,7 +326,7 @@ static void followPath(const Flight &flight, __VN_Model *particle)
 {
     auto *path = static_cast<VN_Spline *>(particle->path->definition);
     VN_splineSetDummy(path);
-    VN_splineUpdateLength(path, 100, /*touch=*/0);
+    VN_splineUpdateLength(path, /*steps=*/100, /*touch=*/0);
     const float length = path->lengths ? VN_splineLength(path) : 0;
 
     fcurve *pathCurve = VN_fcurveCheckAdd(vn_elementOf(particle), VN_FCV_MODEL_PATH);

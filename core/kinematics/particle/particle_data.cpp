@@ -61,7 +61,7 @@ static VN_Vector *pointsOf(VN_ParticleData *data)
 
 int vn_particleMeshToPoint(const VN_Mesh *mesh, VN_ParticleData *points)
 {
-    if (!resize(points, 3, mesh->nbVertices))
+    if (!resize(points, /*width=*/3, mesh->nbVertices))
         return -1;
 
     for (int i = 0; i < mesh->nbVertices; ++i)
@@ -87,7 +87,7 @@ int vn_particleMeshToTri(VN_Mesh *mesh, VN_ParticleData *triangles)
         mesh = triangulated.get();
     }
 
-    if (!resize(triangles, 9, countTriangles(mesh)))
+    if (!resize(triangles, /*width=*/9, countTriangles(mesh)))
         return -1;
     VN_Vector *corner = pointsOf(triangles);
     for (int i = 0; i < mesh->nbPolygons; ++i)

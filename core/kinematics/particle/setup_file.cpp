@@ -39,7 +39,7 @@ static constexpr Setting settings[] = {
     {"SourceSeed", &Setup::SourceSeed},
     {"DestSeed", &Setup::DestSeed},
     {"Gravity"},
-    {"Up", nullptr, &Setup::Up},
+    {"Up", /*number=*/nullptr, &Setup::Up},
     {"Start", &Setup::Start},
     {"Stop", &Setup::Stop},
     {"Repetition", &Setup::Repetition},

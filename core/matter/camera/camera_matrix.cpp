@@ -24,7 +24,7 @@ static const __VN_Model *upVectorModel(VN_Camera *camera)
     __VN_Elem *elem = vn_elementOf(camera);
     const __VN_Elem *target =
         elem ? VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO, VN_REL_CAMERA_UP_VECTOR,
-                                          chapters::models, nullptr, nullptr)
+                                          chapters::models, /*outChapter=*/nullptr, /*outIndex=*/nullptr)
              : nullptr;
     if (!target)
         return nullptr;

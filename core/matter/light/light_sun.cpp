@@ -51,7 +51,7 @@ static float clockCorrection(int day)
     if (next == std::end(table))
         return 0;
 
-    // The other steps count as 30 days
+    // The days between both entries. The last one is reached a day early, on the last day of a leap year.
     const auto *last = next - 1;
     const int step = last->day == 30 ? 29 : last->day == 359 ? 6 : 30;
     const float fraction = float(day - last->day) / float(step);

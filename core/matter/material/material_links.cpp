@@ -243,7 +243,7 @@ int VN_mdlAddDefaultMaterial(__VN_Model *model)
         return 0;
     vn_modelSaveHistoryMaterials(model);
     if (!append(model, material)) {
-        VN_materialDispose(nullptr, &material);
+        VN_materialDispose(/*model=*/nullptr, &material);
         return 0;
     }
 

@@ -73,8 +73,8 @@ static std::vector<const __VN_Elem *> booleanModelsWith(VN_ElemDict *dict, const
     std::vector<const __VN_Elem *> result;
     for (const __VN_Elem *model :
          vn_relationSources(dict, material, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models))
-        for (const int forward : {0, 1})
-            if (!vn_relatedElems(dict, model, forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
+        for (const int direction : {VN_BACKWARD, VN_FORWARD})
+            if (!vn_relatedElems(dict, model, direction, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
                                  chapters::models)
                      .empty())
                 result.push_back(model);

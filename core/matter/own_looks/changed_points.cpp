@@ -126,7 +126,8 @@ class PictureMove
                     : positionsOf(own, materials[i]->texture3D,
                                   areAllInCorners || projectIntoCorners(own, own + globalPictures, int(i))));
         }
-        const TexturePositions globalPositions = positionsOf(globalPictures, nullptr, areAllInCorners);
+        const TexturePositions globalPositions =
+            positionsOf(globalPictures, /*solid=*/nullptr, areAllInCorners);
         for (__VN_LclMap *picture : allPictures) // so that their supports are measured again
             VN_texture2DSetDirty(picture);
         useMaterials(owner, materials, positions);
@@ -414,5 +415,5 @@ void vn_keepProjections(__VN_Model *copy, __VN_Model *source)
 {
     if (copy->type == VN_MODELTYPE_MESH && source->type == VN_MODELTYPE_MESH && copy->nbdef > 0 &&
         source->nbdef > 0 && !hasRestOf(copy, source))
-        PictureMove(copy, source, nullptr).run();
+        PictureMove(copy, source, /*change=*/nullptr).run();
 }

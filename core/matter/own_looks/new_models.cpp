@@ -141,8 +141,9 @@ void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
               &scale = alongV ? picture->vScale : picture->uScale;
         offset = (offset - first) / (last - first);
         if (isOpened && std::fabs(scale) == 1) { // the picture was periodic
-            alongV ? layCopiesSideBySide(2, scale, picture->vRepeat, picture->vAlternate)
-                   : layCopiesSideBySide(2, scale, picture->uRepeat, picture->uAlternate);
+            alongV ? layCopiesSideBySide(/*times=*/2, scale, picture->vRepeat, picture->vAlternate)
+                   : layCopiesSideBySide(/*times=*/2, scale, picture->uRepeat, picture->uAlternate);
+            // By whole rounds, so that both copies together cover the piece
             offset -= scale > 0 ? std::ceil(offset) : std::floor(offset) - 1;
         }
         scale /= last - first;

@@ -20,7 +20,7 @@ TexturePosition looks::positionOf(const __VN_LclMap *picture)
 
 TexturePosition looks::positionOf(const __VN_Texture3D *solid)
 {
-    return {0, solid->rotation, solid->scale, solid->translation};
+    return {/*method=*/0, solid->rotation, solid->scale, solid->translation};
 }
 
 TexturePositions looks::texturePositionsOf(const __VN_Material *material)

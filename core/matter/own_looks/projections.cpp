@@ -100,9 +100,9 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     const bool slides = isDriven(picture, VN_ATTR_TEXTURE2D_U_OFFSET),
                grows = isDriven(picture, VN_ATTR_TEXTURE2D_U_SCALE);
     if (!isRound(*picture))
-        return {0, 0, 1, true};
+        return {/*start=*/0, /*size=*/0, /*rounds=*/1, /*isWhole=*/true};
     if (std::fabs(scale) != 1)
-        return {std::min(offset, offset + scale), std::fabs(scale), 1, !slides && !grows};
+        return {std::min(offset, offset + scale), std::fabs(scale), /*rounds=*/1, !slides && !grows};
 
     const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
     __VN_Elem *elem = vn_elementOf(picture);
@@ -118,7 +118,8 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
     }
     const float rounds = 2 + std::ceil(most - least);
     const bool fits = rounds * float(picture->uRepeat) <= INT16_MAX;
-    return {scale > 0 ? most : least - 2, 2, fits ? int(rounds) : 2, fits && !grows && (curve || !slides)};
+    return {scale > 0 ? most : least - 2, /*size=*/2, fits ? int(rounds) : 2,
+            fits && !grows && (curve || !slides)};
 }
 
 bool looks::changesByCorners(__VN_LclMap *picture)

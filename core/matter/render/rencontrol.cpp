@@ -56,7 +56,7 @@ void VN_renControlInit(VN_RenControl *control)
     control->dither = control->noise = 0;
     control->noiseamt = 10;
 
-    control->prv = {1, 1, 1, 1, 1, 1, 0, 500, 424};
+    control->prv = {1, 1, 1, 1, 1, 1, /*domotblr=*/0, /*xres=*/500, /*yres=*/424};
     control->dotxt = control->do2dtxt = control->do3dtxt = 1;
     control->doreflct = control->dorefrct = control->doshadow = 1;
     control->domotblr = 1;

@@ -118,7 +118,7 @@ char *VN_getRenderImgSuffix(int format)
     return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
 }
 
-// Whether a script names its interpreter, or is a program. All other scripts are run by csh, even executable ones.
+// Whether a script names its interpreter, or is an ELF program. csh runs all other scripts, even executable ones.
 static bool runsByItself(const std::string &file)
 {
     std::ifstream stream(file, std::ios::binary);

@@ -113,7 +113,7 @@ __VN_Elem *RelationEnd::find() const
         if (!vn_elementOf(model))
             return nullptr;
         if (lattice)
-            return VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr);
+            return VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, /*index=*/nullptr);
         kluster *match = model->klusters;
         while (match && match->serial != cluster)
             match = match->next;

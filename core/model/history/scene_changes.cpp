@@ -157,7 +157,7 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
             sum ^= sum >> 32;
         }
     }
-    return isWhole ? sum | 1 : 0;
+    return isWhole ? sum | 1 : 0; // | 1: never 0 by chance
 }
 
 static std::shared_ptr<const Relations> relationsOf(__VN_Elem *elem, int chapter)
@@ -235,7 +235,7 @@ static KnownElement presentState(const __VN_Elem *elem, VN_ChapKind kind, const 
     if (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES || kind == VN_CHAP_NSELECTIONS)
         now.part = std::make_shared<RelationEnd>(endOf(kind, elem->index, now.object));
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
-    if (now.isDriven && now.digest)
+    if (now.isDriven && now.digest) // 1 << 32 marks it even if it has no curves
         now.digest =
             (now.digest ^ KeptCurves::digestOf(elem, /*withSnapshots=*/true) ^ uint64_t(1) << 32) | 1;
     if (kind == VN_CHAP_MODELS)
@@ -565,7 +565,7 @@ void history::watchScene()
     vn_savedState(vn_currentDict()).values.beginCommand(*vn_currentDict());
     if (knownScene.dict != VN_procData->dictIndex)
         knownScene = {};
-    compareScene(nullptr);
+    compareScene(/*changes=*/nullptr);
     noteDevices();
     knownScene.goals = goalsNow();
     isWatching = true;

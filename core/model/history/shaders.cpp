@@ -160,14 +160,14 @@ class ShaderList : public State
         for (ShaderCopy &copy : wanted) {
             __VN_UDF *newShader = copy.release();
             if (newShader)
-                vn_udfReplace(nullptr, chapters::scenes, next(former), newShader);
+                vn_udfReplace(/*owner=*/nullptr, chapters::scenes, next(former), newShader);
             else
                 newShader = next(internal);
             if (newShader)
                 VN_udflistAdd(&(tracer.*array), &(tracer.*count), newShader);
         }
         while (!former.empty())
-            vn_udfReplace(nullptr, chapters::scenes, next(former), nullptr);
+            vn_udfReplace(/*owner=*/nullptr, chapters::scenes, next(former), nullptr);
         VN_udflistReorder(tracer.*array, tracer.*count);
         return true;
     }

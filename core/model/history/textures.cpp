@@ -176,7 +176,7 @@ struct Kind2D {
     static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE2D, onMaterial = VN_REL_LOCAL_TEXTURE2D;
     static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
     static void detach(Texture *texture) { vn_edTexture2DRemoveElem(texture); }
-    static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
+    static void dispose(Texture *texture) { VN_txt2dDispose(/*model=*/nullptr, &texture); }
     static void copyShader(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
 
     static Texture *copy(Texture *texture) { return VN_textureCopy(texture); }
@@ -186,7 +186,7 @@ struct Kind2D {
         Texture *now = copy(texture); // compared as a copy, like `saved`
         const bool same =
             now && isSameText(now->picName, saved->picName) && settingsOf(*now) == settingsOf(*saved);
-        VN_txt2dDispose(nullptr, &now);
+        VN_txt2dDispose(/*model=*/nullptr, &now);
         return same;
     }
     static void replaceSettings(Texture *texture, Texture *from)
@@ -398,9 +398,9 @@ std::vector<TextureOwner> ownersOf(const __VN_Elem *elem)
 {
     std::vector<TextureOwner> owners;
     for (auto *model : vn_usersOf<__VN_Model>(elem, Kind::onModel, VN_CHAP_MODELS))
-        owners.push_back({model, nullptr});
+        owners.push_back({model, /*material=*/nullptr});
     for (auto *material : vn_usersOf<__VN_Material>(elem, Kind::onMaterial, VN_CHAP_MATERIALS))
-        owners.push_back({nullptr, material});
+        owners.push_back({/*model=*/nullptr, material});
     return owners;
 }
 
@@ -530,12 +530,12 @@ std::vector<Setting> history::copySettings()
 
 void vn_modelSaveHistoryTextures(__VN_Model *model)
 {
-    saveTextureSet({model, nullptr});
+    saveTextureSet({model, /*material=*/nullptr});
 }
 
 void vn_materialSaveHistoryTextures(__VN_Material *material)
 {
-    saveTextureSet({nullptr, material});
+    saveTextureSet({/*model=*/nullptr, material});
 }
 
 bool vn_textureSaveHistoryDelete(__VN_LclMap *texture)

@@ -29,7 +29,8 @@
 
 using namespace history;
 
-CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve->type, nullptr) : nullptr)
+CurveCopy::CurveCopy(const fcurve *curve)
+    : copy(curve ? VN_fcurveAllocate(curve->type, /*owner=*/nullptr) : nullptr)
 {
     if (!copy)
         return;
@@ -38,7 +39,7 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(curve ? VN_fcurveAllocate(curve
     if (curve->held)
         users.emplace(vn_currentDict());
     VN_fcurveTransfer(curve, copy);
-    if (curve->aux && (copy->aux = VN_fcurveAllocate(curve->type, nullptr)))
+    if (curve->aux && (copy->aux = VN_fcurveAllocate(curve->type, /*owner=*/nullptr)))
         VN_fcurveTransfer(curve->aux, copy->aux);
 }
 

@@ -221,7 +221,8 @@ static int setPoint(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType
 int VN_elemSetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
                      const VN_Vector *point)
 {
-    return setPoint(dict, elem, chapter, geom, shape, vertex, *point, nullptr, "VN_elemSetVertex():");
+    return setPoint(dict, elem, chapter, geom, shape, vertex, *point, /*weight=*/nullptr,
+                    "VN_elemSetVertex():");
 }
 
 int VN_edSetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,

@@ -127,8 +127,8 @@ static bool hasWave(__VN_Model *model)
 
 int vn_modelHasDeformer(__VN_Model *model)
 {
-    return vn_modelHasLattice(model) || VN_modelSplineFitting(model, nullptr) ||
-           VN_modelPatchFitting(model, nullptr) || hasWave(model);
+    return vn_modelHasLattice(model) || VN_modelSplineFitting(model, /*branch=*/nullptr) ||
+           VN_modelPatchFitting(model, /*branch=*/nullptr) || hasWave(model);
 }
 
 static bool hasBranchDeformer(__VN_Model *model)
@@ -280,7 +280,8 @@ void DeformPass::applyQuickStretch()
         return;
 
     float localTime = time;
-    VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, VN_REL_QUICK_STRETCH, nullptr);
+    VN_UpdNode *node =
+        VN_edFindUpdateNode(&vn_currentDict()->updList, model, VN_REL_QUICK_STRETCH, /*cursor=*/nullptr);
     if (node && node->active && node->nbInputs > 0 && node->inputs[0].active &&
         VN_checkActiveTime(node, time, &localTime) && copyToDeform(/*readsNormals=*/false))
         VN_animQuickStretchUpdate(node, localTime);

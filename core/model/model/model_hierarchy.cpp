@@ -62,7 +62,7 @@ static void touchMetaSystems(__VN_Model *model)
 {
     for (; model; model = model->father)
         if (model->type == VN_MODELTYPE_META_SYSTEM && model->definition)
-            VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
+            VN_metaballTouch(/*ball=*/nullptr, static_cast<VN_MetaSystem *>(model->definition));
 }
 
 static __VN_Model *brotherBefore(__VN_Model *model)

@@ -56,7 +56,7 @@ static bool isLiveInversion(__VN_Model *model)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
     return elem && VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_GEOM, VN_REL_INVERTED_MODEL,
-                                              chapters::models, nullptr, nullptr);
+                                              chapters::models, /*outChapter=*/nullptr, /*outIndex=*/nullptr);
 }
 
 void VN_modelInverse(__VN_Model *model)
@@ -120,7 +120,7 @@ static void keepInversion(__VN_GrafNode *node)
     } else if (VN_modelHasRegenModellingRel(model)) {
         const int index = vn_edModelIndex(model);
         VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL,
-                                       /*rule=*/1, /*position=*/0, nullptr, /*active=*/1);
+                                       /*rule=*/1, /*position=*/0, /*data=*/nullptr, /*active=*/1);
         VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, /*rule=*/2,
                                /*position=*/0);
     }

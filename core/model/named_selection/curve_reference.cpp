@@ -111,7 +111,7 @@ static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
                                            /*unused=*/0, /*serial=*/-1);
     for (VN_NSelFcvData &each : wanted) {
         __VN_Elem *animated = vn_elemdictLiveElem(dict, each.chapter, each.element);
-        fcurve *curve = findCurve(animated, each.fcvType, nullptr, &each.occurrence);
+        fcurve *curve = findCurve(animated, each.fcvType, /*curve=*/nullptr, &each.occurrence);
         if (const __VN_Elem *held = curve ? vn_elementOf(curve) : nullptr)
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::selections, chapters::animation,
                                              elem->index, held->index, VN_REL_SELECTION_MEMBER);

@@ -48,6 +48,7 @@ void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
     const float *sceneBox = scene->schemBox;
     const vn_SchematicBox size = vn_schematicBoxOf(tree[0].chapter);
     const float half = root->schemWidth / 2;
+    // 1.5 and 0.5 are the gaps between boxes.
     if (VN_glbSchem.organisation)
         vn_schematicMoveTree(tree, sceneBox[0] - root->schemX,
                              sceneBox[1] - half - 1.5f - size.height / 2 - root->schemY);

@@ -106,7 +106,7 @@ void vn_SchematicWalk::addChildren(vn_SchematicTree &tree, int parent)
                     hangsElsewhere(above, rel.chapter, elem))
                     continue;
                 elem->visitMark = mark;
-                tree.push_back({elem, rel.chapter, parent, 0, 0});
+                tree.push_back({elem, rel.chapter, parent, /*firstChild=*/0, /*nbChildren=*/0});
             }
             std::stable_sort(tree.begin() + firstOfGroup, tree.end(), [](const auto &a, const auto &b) {
                 return positionAmongSiblings(a) < positionAmongSiblings(b);
@@ -126,7 +126,7 @@ vn_SchematicTree vn_SchematicWalk::tree(__VN_Elem *root, int chapter)
         return tree;
 
     root->visitMark = mark;
-    tree.push_back({root, chapter, -1, 0, 0});
+    tree.push_back({root, chapter, /*parent=*/-1, /*firstChild=*/0, /*nbChildren=*/0});
     for (size_t i = 0; i < tree.size(); ++i)
         addChildren(tree, int(i));
     return tree;

@@ -283,7 +283,7 @@ static void updatePlaces(__VN_Grafport *slidesIn)
 
 void vn_schematicUpdate()
 {
-    updatePlaces(nullptr);
+    updatePlaces(/*slidesIn=*/nullptr);
 }
 
 // ---- Collecting changes
@@ -364,7 +364,7 @@ static bool fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int ch
     elem->schemFlags ^= VN_SCHEM_COLLAPSED;
     pendingOf(dict).changed.insert(elem);
     vn_schematicHold(view, elem);
-    updatePlaces(nullptr);
+    updatePlaces(/*slidesIn=*/nullptr);
     return true;
 }
 

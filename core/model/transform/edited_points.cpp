@@ -31,7 +31,7 @@ static void touchCurve(__VN_NurbsCrv *curve)
     }
 }
 
-void vn_pointsMoved(void *geometry, VN_ModelType type)
+void vn_editedPointsMoved(void *geometry, VN_ModelType type)
 {
     switch (type) {
     case VN_MODELTYPE_SPLINE:
@@ -46,8 +46,8 @@ void vn_pointsMoved(void *geometry, VN_ModelType type)
     case VN_MODELTYPE_PATCH:
         return VN_patchComputeSurface(static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_MESH:
-        return VN_meshTransformSelectedVertices(static_cast<VN_Mesh *>(geometry), nullptr, /*absolute=*/0,
-                                                VN_identite);
+        return VN_meshTransformSelectedVertices(static_cast<VN_Mesh *>(geometry), /*position=*/nullptr,
+                                                /*absolute=*/0, VN_identite);
     case VN_MODELTYPE_NURBS_CURVE:
         return touchCurve(static_cast<__VN_NurbsCrv *>(geometry));
     case VN_MODELTYPE_NURBS_SURFACE: {

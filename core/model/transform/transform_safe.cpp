@@ -132,13 +132,13 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
 static void touchMetaball(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_METABALL && model->definition)
-        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), /*system=*/nullptr);
 }
 
 static void preferPresentAngles(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_JOINT)
-        VN_invKinResetPrefAngle(model, /*axis=*/0, model->vrot);
+        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_ALL, model->vrot);
 }
 
 void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)

@@ -45,7 +45,8 @@ static int operatorOf(const custom_effect_list_struct *effect)
 
 static VN_CustomElem iconElem(const custom_effect_list_struct *effect)
 {
-    return {VN_procData->dictIndex, chapters::models, vn_edModelIndex(effect->icon), VN_RELGR_OTHER, 0};
+    return {VN_procData->dictIndex, chapters::models, vn_edModelIndex(effect->icon), VN_RELGR_OTHER,
+            /*user_data=*/0};
 }
 
 bool vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
@@ -54,7 +55,7 @@ bool vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
     if (operation >= 0)
         return vn_cusMakeLines(effect->dsoData, VN_reldictGetNbArgs(&VN_RD, operation),
                                VN_reldictGetNbRes(&VN_RD, operation));
-    if (!vn_cusMakeLines(effect->dsoData, effect->icon != nullptr, 0))
+    if (!vn_cusMakeLines(effect->dsoData, effect->icon != nullptr, /*nbResults=*/0))
         return false;
     if (effect->icon) {
         effect->dsoData->args[0] = iconElem(effect);
@@ -86,7 +87,7 @@ struct Parameter {
 
 void addParameters(int operation, bool isResult, std::vector<Parameter> &parameters)
 {
-    Parameter parameter = {operation, 0, isResult, 1};
+    Parameter parameter = {operation, /*line=*/0, isResult, /*number=*/1};
     const int count = isResult ? VN_reldictGetNbDistinctRes(&VN_RD, operation)
                                : VN_reldictGetNbDistinctArgs(&VN_RD, operation);
     for (int i = 0; i < count; ++i) {
@@ -310,7 +311,7 @@ class Picker
             return "Cannot pick custom icon.  Try again.";
 
         const VN_AttribCond *wanted = condition(parameter);
-        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, foundElem};
+        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, /*sub=*/-1, foundElem};
         return wanted && !VN_attdictEvalCond(wanted, &identity) ? "Pick condition not satisfied.  Try again."
                                                                 : nullptr;
     }
@@ -520,7 +521,7 @@ class DsoRun final : public vn_EffectRun
 {
   public:
     DsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, const vn_EffectStart &start)
-        : vn_EffectRun(module, effect, start.time, start.update, nullptr),
+        : vn_EffectRun(module, effect, start.time, start.update, /*driver=*/nullptr),
           hasDialog(start.hasDialog && effect->dialog.dialog),
           picksFirst(hasDialog && !effect->dsoData->pickTime)
     {

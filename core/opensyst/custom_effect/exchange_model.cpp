@@ -39,7 +39,7 @@ void vn_CusModelDeleter::operator()(__VN_Model *root) const
     VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     for (__VN_Material *record : own) {
         __VN_Material *material = record;
-        VN_materialDispose(nullptr, &material);
+        VN_materialDispose(/*model=*/nullptr, &material);
         free(record);
     }
 }
@@ -47,7 +47,7 @@ void vn_CusModelDeleter::operator()(__VN_Model *root) const
 vn_CusOwnModel vn_cusReadModel(FILE *file)
 {
     const TemporaryValue noElements(VN_addInDictionary, 0);
-    return vn_CusOwnModel(file ? VN_fdmodelBinaryRead(file, nullptr, 0) : nullptr);
+    return vn_CusOwnModel(file ? VN_fdmodelBinaryRead(file, /*model=*/nullptr, VN_READ_MODEL) : nullptr);
 }
 
 __VN_Model *vn_cusJoinScene(vn_CusOwnModel model)
@@ -63,7 +63,8 @@ __VN_Model *vn_cusJoinScene(vn_CusOwnModel model)
 
 static void writeModel(FILE *file, __VN_Model *model, bool withBelow, bool asSeen)
 {
-    VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F634);
+    constexpr int generalMagic = 0x5380F634; // system/fileheader.h
+    VN_dbfileWriteBinHeader(file, VN_versionOutput, generalMagic);
     VN_prototypeBinaryWrite(file, VN_versionOutput);
     fwrite("HRCH", 1, 4, file);
     VN_modelBinaryWriteNode(file, model, withBelow, /*siblings=*/0, /*markSaved=*/0, asSeen);

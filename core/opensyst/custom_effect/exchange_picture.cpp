@@ -144,8 +144,8 @@ int writePicture(const custom_command_list_struct *command)
 {
     VN_Picture picture = {int16_t(vn_cusPicture.width),
                           int16_t(vn_cusPicture.height),
-                          1,
-                          3,
+                          /*ratio=*/1,
+                          VN_FIELD_BOTH,
                           VN_PICTURE_COMPLETE,
                           vn_cusPicture.red,
                           vn_cusPicture.green,

@@ -101,11 +101,11 @@ static Answer presentResults(const custom_effect_list_struct *effect, float time
          command = command->next) {
         __VN_Model *model = command->nameLink ? command->nameLink->model : nullptr;
         if (model && isPlacement(command->type))
-            answer.models.push_back({model, true, model->scal, model->vrot, model->trans, {}});
+            answer.models.push_back({model, /*isPlaced=*/true, model->scal, model->vrot, model->trans, {}});
         const bool withBelow = command->nameLink && command->nameLink->type != VN_CUS_FIXED_MODEL;
         for (__VN_Model *one = command->type == VN_CUS_REPLACE ? model : nullptr; one;
              one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
-            ModelResult result = {one, false, {}, {}, {}, {}};
+            ModelResult result = {one, /*isPlaced=*/false, {}, {}, {}, {}};
             if (one->nbdef > 0)
                 forEachPoint(one, [&](const vn_PointRun &run, int index) {
                     result.points.push_back(vn_readPosition(run, index));

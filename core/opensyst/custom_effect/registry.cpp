@@ -187,7 +187,8 @@ static void registerEffect(__VN_CustomStatus *module, const fs::path &path, int 
         last = last->next;
     last->next = effect;
 
-    if (!old || VN_cusEffectGetVersion(old->name, nullptr) < VN_cusEffectGetVersion(effect->name, nullptr))
+    if (!old || VN_cusEffectGetVersion(old->name, /*baseLength=*/nullptr) <
+                    VN_cusEffectGetVersion(effect->name, /*baseLength=*/nullptr))
         makeLatest(module, menu, old, effect);
     else
         effect->latest = old;

@@ -182,14 +182,14 @@ int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
         if (need == VN_CUS_NEEDS_ELEMENT) {
             const QLN_Elem *elem = next();
             if (!elem || elem->elemid < 0)
-                endElements(true);
+                endElements(/*hasEnough=*/true);
             else if (!addElement(*elem))
-                endElements(false);
+                endElements(/*hasEnough=*/false);
         } else if (vn_cusIsSelect(command->type)) {
             const QLN_Elem *elem = next();
             commandDone(vn_cusSelect(command, elem ? vn_cusModelAt(*elem) : nullptr));
         } else {
-            commandDone(command->type == VN_CUS_DIALOG ? vn_cusDialogClosed(-1) : 1);
+            commandDone(command->type == VN_CUS_DIALOG ? vn_cusDialogClosed(/*answer=*/-1) : 1);
         }
     }
     return result;
@@ -212,7 +212,7 @@ static bool isInStep(const custom_effect_list_struct *effect, bool hasRunAll)
 static int updateProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time)
 {
     int changed = 0, worst = isInStep(effect, /*hasRunAll=*/true) ? 1 : -1;
-    const vn_CusRun run = {module, effect, time, 1, &changed, nullptr};
+    const vn_CusRun run = {module, effect, time, /*update=*/1, &changed, /*driver=*/nullptr};
     for (custom_command_list_struct *command = effect->commands.next;
          command && command->type != VN_CUS_QUIT && worst >= 0; command = command->next)
         worst = std::min(worst, vn_cusCommand(run, command));

@@ -50,7 +50,7 @@ static void updateByElements(custom_effect_list_struct *effect, float time)
     const bool hasResult = std::any_of(data.results, data.results + data.nbResults,
                                        [](const VN_CustomElem &one) { return one.elemid >= 0; });
     if (!hasResult)
-        return vn_cusUpdateEffect(effect, time, nullptr);
+        return vn_cusUpdateEffect(effect, time, /*node=*/nullptr);
 
     for (int i = 0; data.noAutoUpdate && effect->active && i < data.nbResults; ++i) {
         if (data.results[i].elemid < 0)

@@ -34,7 +34,7 @@ int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int gra
     if (!callback)
         return VN_ERR_MEMORY;
 
-    *callback = {dictIndex, grafIndex, effect, function, data, nullptr};
+    *callback = {dictIndex, grafIndex, effect, function, data, /*next=*/nullptr};
     custom_value_callback_struct **end = &value->callbacks;
     while (*end)
         end = &(*end)->next;
@@ -127,7 +127,7 @@ static const VN_ExprRelData *linkData(const __VN_Elem *driven, int serial, int c
 
 static bool noteChange(const __VN_Elem *icon, const char *name)
 {
-    custom_value_struct *value = VN_cusFetchCustomValue(vn_modelOf(icon), name, nullptr);
+    custom_value_struct *value = VN_cusFetchCustomValue(vn_modelOf(icon), name, /*fcv=*/nullptr);
     return value && !std::exchange(value->changed, 1);
 }
 

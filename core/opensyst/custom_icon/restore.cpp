@@ -65,7 +65,7 @@ custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *n
 
     custom_effect_list_struct *effect = module && *module
                                             ? VN_cusStatusGetEffectByName(VN_cusGetStatusByName(module), name)
-                                            : VN_cusGetEffectByName(name, nullptr);
+                                            : VN_cusGetEffectByName(name, /*module=*/nullptr);
     bool upgraded = false;
     if (!effect) {
         effect = vn_cusEffectGetLatest(name);
@@ -164,7 +164,8 @@ class Replay
             return findModel(command);
 
         int changed = 0;
-        return vn_cusCommand({effect->module, effect, VN_frameToSec(VN_frameCurrent), 0, &changed, nullptr},
+        return vn_cusCommand({effect->module, effect, VN_frameToSec(VN_frameCurrent), /*update=*/0, &changed,
+                              /*driver=*/nullptr},
                              command) >= 0;
     }
 
@@ -267,7 +268,7 @@ void VN_cusSceneRead()
             icons.push_back(model);
     for (__VN_Model *icon : icons)
         if (!hasInstance(icon))
-            VN_cusCreateRelations(icon, 0, nullptr);
+            VN_cusCreateRelations(icon, /*count=*/0, /*models=*/nullptr);
 }
 
 const char *VN_cusGetRelName(__VN_Model *icon)
@@ -410,9 +411,9 @@ static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *res
 
     const int scene = VN_procData->dictIndex;
     if (!putBack(effect->dsoData, /*isResult=*/false, data->argLine, data->argOccurrence,
-                 {scene, rel->chapter, rel->elem, data->argGroup, 0}, most) ||
+                 {scene, rel->chapter, rel->elem, data->argGroup, /*user_data=*/0}, most) ||
         !putBack(effect->dsoData, /*isResult=*/true, data->resLine, data->resOccurrence,
-                 {scene, chapter, result->index, data->resGroup, 0}, most))
+                 {scene, chapter, result->index, data->resGroup, /*user_data=*/0}, most))
         vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom effect", data->effectName);
 }
 

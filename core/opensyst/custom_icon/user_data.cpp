@@ -568,7 +568,7 @@ void vn_iconEachCurve(__VN_Model *icon, const std::function<void(fcurve *)> &wor
                 out.write<int16_t>(count);
                 for (int i = 0; i < count; ++i) {
                     fcurve *curve = nullptr;
-                    VN_fcurveBinaryRead(in.file, &curve, nullptr);
+                    VN_fcurveBinaryRead(in.file, &curve, /*owner=*/nullptr);
                     if (!curve)
                         return false;
                     const std::string times = timesOf(*curve);

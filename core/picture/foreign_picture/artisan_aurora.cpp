@@ -121,5 +121,5 @@ int writeAurora(const char *name, const VN_Picture *picture, int alpha)
 
 int VN_pictureWriteAurora(const char *name, VN_Picture *picture)
 {
-    return writeAurora(name, picture, 255);
+    return writeAurora(name, picture, /*alpha=*/255);
 }

@@ -57,7 +57,7 @@ int tellAbout(const char *format, const char *name)
 
 bool readBytes(const char *name, const char *suffix, bool report, std::string *bytes)
 {
-    FILE *file = VN_vantOpen(name, suffix, "rb", nullptr, nullptr, report);
+    FILE *file = VN_vantOpen(name, suffix, "rb", /*directory=*/nullptr, /*baseName=*/nullptr, report);
     if (!file)
         return false;
 
@@ -71,7 +71,7 @@ bool readBytes(const char *name, const char *suffix, bool report, std::string *b
         nbRead = fread(bytes->data() + formerSize, 1, step, file);
         bytes->resize(formerSize + nbRead);
     } while (nbRead == step && (step = std::max<size_t>(step, 1 << 16)));
-    VN_pictureClose(file, nullptr);
+    VN_pictureClose(file, /*list=*/nullptr);
 
     return true;
 }

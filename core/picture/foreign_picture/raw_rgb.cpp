@@ -29,7 +29,8 @@ int VN_pictureReadRaw(const char *name, VN_Picture *picture)
     const std::string base = withoutPlaneSuffix(name);
     std::string planes[4];
     for (int k = 0; k < 4; ++k) {
-        const bool isThere = readBytes((base + planeSuffixes[k]).c_str(), nullptr, k < 3, &planes[k]);
+        const bool isThere =
+            readBytes((base + planeSuffixes[k]).c_str(), /*suffix=*/nullptr, /*report=*/k < 3, &planes[k]);
         if (!isThere && k < 3)
             return 0;
         if (!isThere)
@@ -92,9 +93,9 @@ int VN_pictureReadRgb(const char *name, VN_Picture *picture)
 
     std::string bytes;
     if (!wantsAlpha && readBytes(name, ".rgb", /*report=*/false, &bytes))
-        return readPixels(bytes, 3, picture);
+        return readPixels(bytes, /*channels=*/3, picture);
     if (readBytes(name, ".rgba", /*report=*/false, &bytes))
-        return readPixels(bytes, 4, picture);
+        return readPixels(bytes, /*channels=*/4, picture);
 
     return tellAbout("Cannot open %s as .rgb or .rgba\n", name);
 }

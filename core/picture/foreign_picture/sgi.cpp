@@ -58,7 +58,7 @@ static void unpackRow(SgiReader from, size_t length, int sampleWidth, uint8_t *r
 
 static bool decode(ByteReader &in, VN_Picture *picture)
 {
-    SgiReader from{in, false};
+    SgiReader from{in, /*isSwapped=*/false};
     const int first = from.half();
     from.isSwapped = first == ((magic & 255) << 8 | magic >> 8);
     if (!from.isSwapped && first != magic)

@@ -86,7 +86,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
         const size_t start = out.size();
         for (const uint8_t *plane : {row.red, row.green, row.blue, row.alpha})
             if (plane)
-                packRuns(out, plane, row.width, 3);
+                packRuns(out, plane, row.width, /*shortestLast=*/3);
         if (out.size() - start > UINT16_MAX)
             return false; // the table has only 16 bits for the length of a row
         out.patch32(table + size_t(6) * y, uint32_t(start));

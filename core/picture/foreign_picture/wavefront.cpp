@@ -157,7 +157,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture, const char *name,
             if (plane) {
                 const size_t start = out.size();
                 out.zeros(2);
-                packRuns(out, plane + active.left, active.width(), 2);
+                packRuns(out, plane + active.left, active.width(), /*shortestLast=*/2);
                 out.patch16(start, int(out.size() - start - 2));
             }
     }

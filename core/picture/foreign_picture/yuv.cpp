@@ -62,6 +62,7 @@ int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int a
     return 1;
 }
 
+// value: a byte times 65536, like the factors of both conversions
 static uint8_t limited(int value)
 {
     return uint8_t(std::clamp(value, 0, 0xFFFFFF) >> 16);
@@ -70,7 +71,7 @@ static uint8_t limited(int value)
 int VN_pictureYuvToVant(VN_Picture *picture, const uint8_t *frame)
 {
     const int height = picture->height;
-    if (!makePlanes(picture, frameWidth, height, false))
+    if (!makePlanes(picture, frameWidth, height, /*alpha=*/false))
         return 0;
 
     picture->ratio = float(height / 540.0);

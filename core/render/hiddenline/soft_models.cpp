@@ -76,7 +76,7 @@ static void drawMesh(const VN_Mesh *mesh)
         return;
     vn_softpoints(&mesh->vertices->position, mesh->nbVertices, sizeof(VN_Vertex));
     for (int e = 1; e <= mesh->nbEdges; e++) {
-        const VN_Edge &edge = mesh->edges[e / 1024][e % 1024];
+        const VN_Edge &edge = mesh->edges[e / VN_EDGES_PER_PAGE][e % VN_EDGES_PER_PAGE];
         vn_softline(edge.vertex1, edge.vertex2);
     }
 }

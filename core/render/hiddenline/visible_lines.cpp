@@ -270,7 +270,7 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
     const auto number = int32_t(scene->points.size());
     scene->points.push_back(*from);
     scene->points.push_back(*to);
-    scene->edges.push_back({number, number + 1, {{crossing.first, crossing.second}}, true});
+    scene->edges.push_back({number, number + 1, {{crossing.first, crossing.second}}, /*isDrawn=*/true});
 }
 } // namespace
 
@@ -312,7 +312,7 @@ std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
         const auto number = int32_t(scene->points.size());
         scene->points.push_back(contact.from);
         scene->points.push_back(contact.to);
-        scene->edges.push_back({number, number + 1, contact.side, true});
+        scene->edges.push_back({number, number + 1, contact.side, /*isDrawn=*/true});
     }
 
     const FoundLines linesOfNewEdges = findVisibleFrom(*scene, grid, firstNew, /*wantsCrossings=*/false);

@@ -185,7 +185,8 @@ class Builder
 {
   public:
     Builder(const vn_TrianglePage *pages, int64_t nbPages, bool withLines)
-        : boxes{0, nullptr, nullptr, pages}, nbPages(nbPages), withLines(withLines)
+        : boxes{/*root=*/0, /*nodes=*/nullptr, /*blocks=*/nullptr, pages}, nbPages(nbPages),
+          withLines(withLines)
     {
     }
 
@@ -218,7 +219,7 @@ class Builder
     std::vector<int64_t> countItems() const
     {
         std::vector<int64_t> first(size_t(nbPages) + 1);
-        VN_parallelFor(nbPages, 8, [&](int64_t i, int64_t end) {
+        VN_parallelFor(nbPages, /*batchSize=*/8, [&](int64_t i, int64_t end) {
             for (; i < end; ++i)
                 forItems(boxes.pages[i], withLines, [&](int32_t, int32_t) { ++first[i + 1]; });
         });
@@ -230,7 +231,7 @@ class Builder
     void makeItems(const std::vector<int64_t> &firstItem, vn_BoxItems &all) const
     {
         std::vector<vn_BoxItems> ofPage(nbPages);
-        VN_parallelFor(nbPages, 4, [&](int64_t i, int64_t end) {
+        VN_parallelFor(nbPages, /*batchSize=*/4, [&](int64_t i, int64_t end) {
             for (; i < end; ++i) {
                 vn_BoxItems &range = ofPage[i];
                 range.items = all.items + firstItem[i];
@@ -253,7 +254,7 @@ class Builder
     {
         block = vn_TriangleBlock{};
         for (int32_t lane = 0; lane < count; ++lane)
-            block.members[lane] = {triangles[lane], false, false};
+            block.members[lane] = {triangles[lane], /*isHidden=*/false, /*isSeeThrough=*/false};
         vn_Box box;
         vn_fitBlock(boxes, block, box);
     }

@@ -57,6 +57,7 @@ struct vn_BoxRay {
     explicit vn_BoxRay(const VN_Ray &ray) : origin(ray.origin)
     {
         const VN_Vector &d = ray.direction;
+        // Bounds 0 and 1 are those of x, 2 and 3 those of y, 4 and 5 those of z.
         x[0] = d.x < 0;
         y[0] = 2 + (d.y < 0);
         z[0] = 4 + (d.z < 0);

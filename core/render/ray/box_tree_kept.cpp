@@ -45,7 +45,7 @@ vn_BoxTree vn_KeptBoxTree::allocate(int32_t nbNodes, int32_t nbBlocks)
     }
     const auto start = reinterpret_cast<uintptr_t>(memory.get());
     auto *nodes = reinterpret_cast<vn_BoxNode *>((start + alignment - 1) / alignment * alignment);
-    return {0, nodes, reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes), nullptr};
+    return {/*root=*/0, nodes, reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes), /*pages=*/nullptr};
 }
 
 // ---- Triangles and their boxes

@@ -68,7 +68,8 @@ int32_t vn_BoxHalves::write(int32_t number, std::vector<vn_BoxNode> &nodes, int3
 
     int32_t children[maxChildren];
     const int share = half.share[0];
-    const int count = gather(half.high, maxChildren - share, children, gather(half.low, share, children, 0));
+    const int count =
+        gather(half.high, maxChildren - share, children, gather(half.low, share, children, /*count=*/0));
     const auto index = int32_t(nodes.size());
     nodes.emplace_back();
     for (int i = 0; i < maxChildren; ++i) {

@@ -73,7 +73,7 @@ void vn_binClipped(const tn &triangle)
         part->renderFlags &= ~uint32_t{VN_RENDER_HIDDEN_FROM_EYE};
         part->renderFlags |= VN_RENDER_CUT;
         vn_trianglePlane(part);
-        vn_binByScanline(part, 1);
+        vn_binByScanline(part, /*count=*/1);
         ++VN_stats.triangles;
     }
 }

@@ -175,7 +175,7 @@ static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
         run = vn_fromArena<vn_SpanRun>(nbRuns);
         piece = vn_fromArena<vn_SpanPiece>(1);
     }
-    *piece = {run, nbRuns, nullptr};
+    *piece = {run, nbRuns, /*before=*/nullptr};
 
     int32_t sum = 0;
     for (auto scanline = int32_t(above.size()) - 1; scanline >= 0; --scanline)
@@ -219,7 +219,7 @@ static constexpr int32_t mostWaiting = 4096;
 vn_BinnedSpans *vn_newBinnedSpans()
 {
     auto *spans = vn_fromArena<vn_BinnedSpans>(1);
-    *spans = {nullptr, vn_fromArena<vn_SampleSpan>(mostWaiting), 0};
+    *spans = {/*last=*/nullptr, vn_fromArena<vn_SampleSpan>(mostWaiting), /*nbWaiting=*/0};
     return spans;
 }
 

@@ -127,11 +127,11 @@ EmptySide largestEmptySide(const Links &links, const VN_Bound &box)
         const float above = (box.*axis.max - content.*axis.max) / size;
         if (below > largest) {
             largest = below;
-            best = {&axis, content.*axis.min - margin, true};
+            best = {&axis, content.*axis.min - margin, /*isLow=*/true};
         }
         if (above > largest) {
             largest = above;
-            best = {&axis, content.*axis.max + margin, false};
+            best = {&axis, content.*axis.max + margin, /*isLow=*/false};
         }
     }
     return best;
@@ -253,9 +253,9 @@ static tree *makeBoundary(int level, float plane, tree *beyond)
 
 VN_Ancestors *vn_initAncestry()
 {
-    tree *outside = makeBoundary(/*level=*/0, /*plane=*/0, nullptr);
+    tree *outside = makeBoundary(/*level=*/0, /*plane=*/0, /*beyond=*/nullptr);
     VN_database.outside = outside;
-    VN_stats.nodes += 7;
+    VN_stats.nodes += 7; // this one and the six faces below
 
     auto *ancestors = vn_clearFromArena<VN_Ancestors>(1);
     for (const Axis &axis : axes) {
@@ -334,7 +334,7 @@ void vn_binInCells()
             if (triangle->renderFlags & VN_RENDER_DEGENERATE)
                 continue;
             auto *link = vn_fromArena<struct link>(1);
-            *link = {boxOf(*triangle), triangle, nullptr};
+            *link = {boxOf(*triangle), triangle, /*next=*/nullptr};
             links.push(link);
             for (const Axis &axis : axes) {
                 scene.*axis.min = std::min(scene.*axis.min, link->box.*axis.min);
@@ -342,5 +342,5 @@ void vn_binInCells()
             }
         }
     VN_stats.links = links.count;
-    VN_database.bspRoot = vn_bsptree(links.first, links.count, &scene, vn_initAncestry(), 2);
+    VN_database.bspRoot = vn_bsptree(links.first, links.count, &scene, vn_initAncestry(), /*depth=*/2);
 }

@@ -93,7 +93,7 @@ static void fillMap(const light &source)
         return;
 
     const vn_SpanIndex spans;
-    VN_parallelFor(high - low + 1, 16, [&](int64_t first, int64_t end) {
+    VN_parallelFor(high - low + 1, /*batchSize=*/16, [&](int64_t first, int64_t end) {
         const int bottom = low + int(first), top = low + int(end) - 1;
         std::vector<MapRow> rows(end - first, MapRow(right - left + 1));
         for (int row = bottom; row <= top; ++row)
@@ -103,7 +103,7 @@ static void fillMap(const light &source)
             if (!vn_lightReaches(&source, span.triangle->elemIndex))
                 return;
             vn_EyeTriangle triangle;
-            vn_prepareTriangles(&span.triangle, 1, &triangle);
+            vn_prepareTriangles(&span.triangle, /*count=*/1, &triangle);
             vn_coverSamples(span, {left, right, bottom, top}, [&](const vn_SampleWindow &covered) {
                 for (int row = covered.low; row <= covered.high; ++row)
                     meetRow(triangle, rows[row - bottom], covered.left - left, covered.right - left);
@@ -184,7 +184,7 @@ static void allocateMap(light &source)
     source.map = vn_fromArena<float *>(size);
     for (int64_t row = 0; row < size; ++row) {
         source.map[row] = vn_fromArena<float>(size);
-        std::fill_n(source.map[row], size, -100000.0f);
+        std::fill_n(source.map[row], size, -MapRow::emptyDepth);
     }
 }
 

@@ -79,12 +79,12 @@ void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour, vn_SurfaceLook 
 
 void vn_SurfaceBundle::add(const VN_Ray &hit, VN_RGBAZO *colour)
 {
-    add(hit, colour, nullptr);
+    add(hit, colour, /*look=*/nullptr);
 }
 
 void vn_SurfaceBundle::add(const VN_Ray &hit, vn_SurfaceLook *look)
 {
-    add(hit, nullptr, look);
+    add(hit, /*colour=*/nullptr, look);
 }
 
 VN_EIGHT_LANES void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN_Floats &distances,

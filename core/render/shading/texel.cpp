@@ -79,9 +79,11 @@ struct Picture {
     Repeat columns, rows;
 
     explicit Picture(const __VN_LclMap &texture)
-        : texels(texture.mapEntry->texels), rowBytes((int64_t(texture.mapEntry->width) + 3) * 5),
-          columns{texture.mapEntry->width, texture.uAlternate != 0, 1, 0}, rows{texture.mapEntry->height,
-                                                                                texture.vAlternate != 0, 0, 0}
+        : texels(texture.mapEntry->texels),
+          rowBytes((int64_t(texture.mapEntry->width) + 3) * 5), columns{texture.mapEntry->width,
+                                                                        texture.uAlternate != 0,
+                                                                        /*backwardsIn=*/1, /*end=*/0},
+          rows{texture.mapEntry->height, texture.vAlternate != 0, /*backwardsIn=*/0, /*end=*/0}
     {
         const int acrossEnd = texture.uWrap && fabsf(texture.uScale) == 1 ? 0 : texture.uRepeat,
                   upEnd = texture.vWrap && fabsf(texture.vScale) == 1 ? 0 : texture.vRepeat;

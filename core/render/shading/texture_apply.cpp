@@ -81,12 +81,13 @@ static void blend(VN_MatSample &work, const Texel &texel, float weight, const in
 
 static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI &colour)
 {
-    const float scale = 0.003922f;
+    const float scale = 0.003922f; // 1 / 255
     const float weight = texture.masking == VN_MASK_ALPHA       ? texture.blending * colour.a * scale
                          : texture.masking == VN_MASK_INTENSITY ? texture.blending * colour.i * scale
                                                                 : texture.blending;
     const float mask = texture.effectChannel == VN_MASK_ALPHA ? colour.a : colour.i;
-    blend(work, {colour.r, colour.g, colour.b, mask, 255}, weight, texture.effectOn, texture.renderAmount);
+    blend(work, {colour.r, colour.g, colour.b, mask, /*most=*/255}, weight, texture.effectOn,
+          texture.renderAmount);
 
     if (texture.forceTransparency) {
         const auto [darkest, brightest] = std::minmax({colour.r, colour.g, colour.b});
@@ -326,7 +327,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
     if (!corners.read(surface, pair))
         return;
 
-    const __VN_Tcoord position = corners.between(surface.weights, 1);
+    const __VN_Tcoord position = corners.between(surface.weights, /*scale=*/1);
     float u = fraction(position.u, texture.uWrap), v = fraction(position.v, texture.vWrap);
     if (!moveIntoWindow(texture, u, v))
         return;
@@ -364,7 +365,8 @@ static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const 
     const float weight = texture.alphaMapping == VN_MASK_ALPHA       ? texture.blending * c.alpha
                          : texture.alphaMapping == VN_MASK_INTENSITY ? texture.blending * lightness(c)
                                                                      : texture.blending;
-    blend(work, {c.red, c.green, c.blue, mask(c), 1}, weight, texture.effectFlags, texture.renderFactors);
+    blend(work, {c.red, c.green, c.blue, mask(c), /*most=*/1}, weight, texture.effectFlags,
+          texture.renderFactors);
 
     if (!normal || !texture.effectFlags[VN_EFFECT_BUMP_SWITCH])
         return;
@@ -411,7 +413,7 @@ void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface)
             sum += w[i] * float(surface.triangle->vertex[i]->color >> shift & 0xff);
         return sum * scale;
     };
-    surface.work.diffuse.red = component(0);
-    surface.work.diffuse.green = component(8);
-    surface.work.diffuse.blue = component(16);
+    surface.work.diffuse.red = component(/*shift=*/0);
+    surface.work.diffuse.green = component(/*shift=*/8);
+    surface.work.diffuse.blue = component(/*shift=*/16);
 }

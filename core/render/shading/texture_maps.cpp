@@ -271,7 +271,7 @@ static void tellChange(const glb_map *map, const std::string &path)
         return;
 
     const uint64_t file = vn_fileState(path);
-    KnownFile &shown = pictures.try_emplace(path, KnownFile{file, false}).first->second;
+    KnownFile &shown = pictures.try_emplace(path, KnownFile{file, /*isTold=*/false}).first->second;
     if (std::exchange(shown.file, file) == file || shown.isTold || VN_ren.rcurfrm <= lastFrame)
         return;
 

@@ -307,7 +307,7 @@ bool Browser::ask(int level, int chapter, bool several)
         pane.chapter = chapter;
     setTitles(dialog, mode);
     if (!hasCommands())
-        VN_scrollSetVisible(dialog, FIRST_COMMAND, 0); // the "View" button, which no caller needs
+        VN_scrollSetVisible(dialog, FIRST_COMMAND, /*visible=*/0); // the "View" button, which no caller needs
     VN_setTexed(dialog, NAME, "");
     pane.tell("");
     pane.goTo(level);

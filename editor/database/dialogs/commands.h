@@ -12,7 +12,7 @@ void vn_dbRunCommand(VN_DbPane &pane, int item);
 // For functions that list the scenes which use some files
 struct ScenesInList {
     ScenesInList() { VN_elemlistInit(&list); }
-    ~ScenesInList() { VN_elemlistDispose(&list, 0); }
+    ~ScenesInList() { VN_elemlistDispose(&list, /*keepSelectedNodes=*/0); }
     ScenesInList(const ScenesInList &) = delete;
 
     VN_ElemList list;

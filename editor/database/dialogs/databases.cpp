@@ -51,7 +51,7 @@ class DatabaseSetup
     }
     ~DatabaseSetup()
     {
-        VN_setTexview(dialog, LIST, 0, nullptr);
+        VN_setTexview(dialog, LIST, /*count=*/0, nullptr);
         VN_textListDispose(&rows);
     }
     DatabaseSetup(const DatabaseSetup &) = delete;
@@ -147,12 +147,13 @@ VN_DbInfo *DatabaseSetup::make(const string &name, const string &folder)
 // Adds the database to the user's file, from which later sessions know it.
 static bool addToUsersList(VN_DbInfo *db)
 {
-    VN_DbDir alone = {1, &db, 0};
+    VN_DbDir alone = {/*count=*/1, &db, /*modified=*/0};
     if (!vn_dbCanBeListed(db->name, db->path)) {
         tellUnlisted(db->path);
         return false;
     }
-    const bool isAdded = VN_dbDatabaseDirWrite(&alone, VN_cwd, nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
+    const bool isAdded =
+        VN_dbDatabaseDirWrite(&alone, VN_cwd, /*file=*/nullptr, /*append=*/1) == VN_DBM_LIST_SAVED;
     if (!isAdded)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, /*number1=*/0, /*number2=*/0, "");
     return isAdded;

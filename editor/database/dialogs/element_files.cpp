@@ -98,7 +98,7 @@ static void showInViewer(const VN_DbPane &pane, const __VN_Elem *elem)
     if (const QLN_PlayControl *playControl = qln_sceneGetPlayCtrl(&secondScene.scene))
         VN_setPlaybox(playControl->start, playControl->start, playControl->end, playControl->step);
     VN_playboxUpdate();
-    VN_viewer(VN_elemDicts[secondScene.scene.dictIndex], nullptr);
+    VN_viewer(VN_elemDicts[secondScene.scene.dictIndex], /*callback=*/nullptr);
     VN_setPlaybox(current, start, end, step);
 }
 
@@ -126,7 +126,8 @@ static bool readContents(const VN_DbPane &pane, const __VN_Elem *elem, VN_Textli
     char path[sizeof VN_dBWorkFname], converted[sizeof VN_dBWorkFname] = "";
     snprintf(path, sizeof path, "%s", pane.pathOf(elem).c_str());
     const bool isBinary = !pane.showsFiles() && !VN_dbIsChapterWithAsciiFile(pane.chapter, /*onRequest=*/0);
-    if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, nullptr, nullptr)) {
+    if (isBinary && !VN_dbMFileBinary2Ascii(pane.chapter, path, converted, /*temporary=*/nullptr,
+                                            /*converter=*/nullptr)) {
         vn_dbMRequest(VN_DBM_NOT_CONVERTIBLE, /*number1=*/0, /*number2=*/0, "");
         return false;
     }
@@ -145,7 +146,7 @@ void vn_dbShowContents(VN_DbPane &pane)
         if (!readContents(pane, elem, &lines))
             continue;
         VN_scrollingMsgBoxId(lines, dialogs::file_contents::DIALOG,
-                             (string("Contents of ") + elem->listNode->fullName).c_str(), nullptr);
+                             (string("Contents of ") + elem->listNode->fullName).c_str(), /*title=*/nullptr);
         VN_textListDispose(&lines);
         return;
     }

@@ -138,10 +138,10 @@ int Exchange::transferFiles(bool copies, VN_ElemList *users)
     return areScenes
                ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
                                          left.rows, copies, /*del=*/0, /*pics=*/0, /*scn=*/0,
-                                         /*remote=*/0, /*ask=*/1, /*force=*/0, renames, nullptr)
+                                         /*remote=*/0, /*ask=*/1, /*force=*/0, renames, /*name=*/nullptr)
                : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
                                  chapterOf(left), chapterOf(right), left.rows, copies, /*remote=*/0,
-                                 /*ask=*/1, /*keep=*/0, renames, nullptr, users);
+                                 /*ask=*/1, /*keep=*/0, renames, /*name=*/nullptr, users);
 }
 
 void Exchange::transfer(bool copies)

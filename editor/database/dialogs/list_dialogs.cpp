@@ -130,7 +130,7 @@ static bool find(VN_DbPane &pane, const Search &search, int start, bool findsAll
     }
     if (matches.empty())
         return false;
-    pane.selectRows(false);
+    pane.selectRows(/*selected=*/false);
     for (const int row : matches)
         pane.rows->entries[row].selected = 1;
     pane.redraw(std::max(matches[0] - 2, 0));
@@ -181,7 +181,7 @@ void vn_dbListSearch(VN_DbPane &pane)
 void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
                      const char *title)
 {
-    if (!(VN_cusDsoGetRefreshFlag() & 1))
+    if (!(VN_cusDsoGetRefreshFlag() & 1)) // the running effect allows no lists
         return;
 
     const char *format = sentence == VN_DBM_ALL_STILL_USED

@@ -69,7 +69,7 @@ VN_DbPane::~VN_DbPane()
 {
     dialog->changeHook = nullptr;
     vn_dbListTurnOffIcons(dialog, items.list);
-    VN_setTexview(dialog, items.list, 0, nullptr);
+    VN_setTexview(dialog, items.list, /*count=*/0, nullptr);
     VN_textListDispose(&rows);
 }
 
@@ -392,7 +392,8 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **database) const
     if (!*database)
         return false;
     VN_dbDatabaseListChapters(dict, *database, /*quiet=*/0);
-    if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, /*append=*/1) != VN_DBM_LIST_SAVED)
+    if (isForList &&
+        VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, /*file=*/nullptr, /*append=*/1) != VN_DBM_LIST_SAVED)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, /*number1=*/0, /*number2=*/0, "");
     return true;
 }
@@ -589,11 +590,12 @@ VN_DbStep VN_DbPane::choose(const string &typed)
             return choose(i);
 
     const string name = fs::path(path).filename();
-    VN_DbListNode *node = VN_dbScnGetListNode(name.c_str(), nullptr, !showsFiles());
+    VN_DbListNode *node = VN_dbScnGetListNode(name.c_str(), /*extra=*/nullptr, /*cutSuffix=*/!showsFiles());
     if (!showsFiles())
         VN_strSet(&node->subdir, textOf(list()->outsideDir).c_str());
-    const int added = VN_elemlistAddElem(list(), node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0,
-                                         /*makeGroups=*/0, /*reuseSlot=*/0);
+    const int added =
+        VN_elemlistAddElem(list(), node, /*data=*/nullptr, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0,
+                           /*makeGroups=*/0, /*reuseSlot=*/0);
     if (!showsFiles() && suffix != textOf(list()->suffix))
         VN_strSet(&list()->elems[added]->extension, suffix.c_str());
     return choose(added);

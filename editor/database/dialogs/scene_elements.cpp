@@ -166,7 +166,7 @@ void vn_dbAddToSelection(VN_DbPane &pane)
 
 void vn_dbUnselectInViews(VN_DbPane &pane)
 {
-    pane.selectRows(false);
+    pane.selectRows(/*selected=*/false);
     pane.redraw();
     if (VN_GrafList *list = vn_currentGrafList())
         VN_graflistUnselectAll(list);

@@ -59,7 +59,7 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
 static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 {
     const int state = VN_dbCheckCreateShareSubdir(db, pane.list());
-    if (state < 0)
+    if (state < 0) // -2: the folder exists, but isn't writable
         VN_setItemTitle(dialog, MESSAGE,
                         state == -2 ? "No permission to write in the SHARE."
                                     : "No SHARE in the chapter: Could not be created.");

@@ -115,9 +115,10 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
     const bool isLatest = mode == VN_DBMODE_LOAD_LATEST, isFiltered = mode == VN_DBMODE_LOAD_FILTERED;
     const int browsed = isLatest || isFiltered ? int(VN_DBMODE_LOAD) : mode,
               level = chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, requestedChapter = chapter;
-    if (VN_dialogDatabases(VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, nullptr,
-                           /*multiple=*/requestedChapter < 0,
-                           /*canBeViewed=*/0, nullptr, nullptr, nullptr) &&
+    if (VN_dialogDatabases(
+            VN_pDbiin, &VN_dbed, &chapter, browsed, level, /*nbSuffixes=*/0, /*suffixes=*/nullptr,
+            /*multiple=*/requestedChapter < 0,
+            /*canBeViewed=*/0, /*lastLevel=*/nullptr, /*directory=*/nullptr, /*suffix=*/nullptr) &&
         (browsed == VN_DBMODE_LOAD || browsed == VN_DBMODE_LOAD_ELEMENT))
         loadChosen(dict, requestedChapter, isLatest, isFiltered);
 }
@@ -182,8 +183,9 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
     // The suffix of the chapter, or that of shader libraries, is offered anyway.
     const int nbSuffixes = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
-    const int confirmed = VN_dbGetFiles(chapter, nbSuffixes, &suffix, /*multiple=*/0, /*canBeViewed=*/0,
-                                        level, /*mode=*/-1, name ? &chosen : nullptr, nullptr, nullptr);
+    const int confirmed =
+        VN_dbGetFiles(chapter, nbSuffixes, &suffix, /*multiple=*/0, /*canBeViewed=*/0, level, /*mode=*/-1,
+                      name ? &chosen : nullptr, /*directory=*/nullptr, /*suffix=*/nullptr);
     if (confirmed && name)
         VN_strSet(name, chosen);
     free(chosen);
@@ -213,9 +215,10 @@ void VN_dialogInfoElemInDatabase()
         return;
     int chapter = dict->list.listLastChapter;
     VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INFORMATION,
-                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, /*nbSuffixes=*/0, nullptr,
+                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, /*nbSuffixes=*/0,
+                       /*suffixes=*/nullptr,
                        /*multiple=*/1,
-                       /*canBeViewed=*/0, nullptr, nullptr, nullptr);
+                       /*canBeViewed=*/0, /*lastLevel=*/nullptr, /*directory=*/nullptr, /*suffix=*/nullptr);
 }
 
 void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex)
@@ -224,7 +227,8 @@ void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedInde
     if (VN_ElemDict *dict = gatherElements())
         VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, /*nbSuffixes=*/0,
                            nullptr,
-                           /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
+                           /*multiple=*/0, /*canBeViewed=*/0, /*lastLevel=*/nullptr, /*directory=*/nullptr,
+                           /*suffix=*/nullptr);
     *pickedChapter = vn_selected_chapid;
     *pickedIndex = vn_selected_elemid;
 }

@@ -51,7 +51,7 @@ int VN_modelRead()
     for (int i = 0; files && i < files->count && !vn_isWorkStopped(); ++i) {
         const char *name = files->entries[i].text;
         const TemporaryValue noElements(VN_addInDictionary, 0);
-        if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {
+        if (__VN_Model *model = VN_omodelBinaryRead(name, /*model=*/nullptr, VN_READ_MODEL)) {
             VN_strSet(&model->name, VN_latinFromUtf8(VN_shortName(name)).c_str());
             addToScene(model);
         } else {

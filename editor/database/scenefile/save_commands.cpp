@@ -284,7 +284,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
     if (!vn_planUnderLock(VN_pDbiout, [&] {
             int ask = 1; // asks even after "Replace All", which was the answer for the file that existed then
             return VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, /*renameHierarchy=*/1,
-                                     nullptr, nullptr) != VN_SAVE_CANCEL;
+                                     /*files=*/nullptr, /*superfluous=*/nullptr) != VN_SAVE_CANCEL;
         }))
         return several ? 2 : 0;
 

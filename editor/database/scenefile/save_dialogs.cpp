@@ -63,12 +63,12 @@ struct SaveDialog {
 
 bool browse(VN_DbInfo *db, int chapter, int level)
 {
-    char *name = nullptr, *directory = nullptr;
-    const int accepted =
-        VN_dialogDatabases(db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, /*nbSuffixes=*/0, nullptr,
-                           /*multiple=*/0, /*canBeViewed=*/0, nullptr, &name, &directory);
-    free(name);
+    char *directory = nullptr, *suffix = nullptr;
+    const int accepted = VN_dialogDatabases(
+        db, &VN_dbed, &chapter, VN_DBMODE_PLACE, level, /*nbSuffixes=*/0, /*suffixes=*/nullptr,
+        /*multiple=*/0, /*canBeViewed=*/0, /*lastLevel=*/nullptr, &directory, &suffix);
     free(directory);
+    free(suffix);
     return accepted;
 }
 

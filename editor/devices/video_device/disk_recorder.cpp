@@ -85,7 +85,7 @@ static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const
         if (recorder.isLost)
             return false;
         if (!done)
-            VN_pause(2);
+            VN_pause(/*seconds=*/2);
     }
     if (allDone)
         VN_displayStatus("Done.");

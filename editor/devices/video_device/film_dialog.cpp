@@ -72,7 +72,7 @@ class FilmDialog
         case ADVANCE:
         case REWIND:
             if (vn_flipItem(dialog, item))
-                VN_setStateItem(dialog, ADVANCE + REWIND - item, 0);
+                VN_setStateItem(dialog, ADVANCE + REWIND - item, /*state=*/0); // the other one
             break;
         default:
             break;
@@ -81,7 +81,7 @@ class FilmDialog
 
     void showUsable() const
     {
-        VN_setStateGhost(dialog, GPIB, 1);
+        VN_setStateGhost(dialog, GPIB, /*ghost=*/1);
         for (const int item : {X, Y, DOUBLED, CENTRED, ZOOM, BLUR})
             VN_setStateGhost(dialog, item, isOn(FITTED));
         for (int item = FIRST_SET; item <= LAST_OF_SETS; ++item)

@@ -175,12 +175,12 @@ class Exposures
             if (colour == 0 && !recorder.beginPicture(job.resolution * linesOfUnit, area))
                 return refuse("Can't initialize the film recorder...");
             tell("Sending", colour);
-            if (!recorder.sendColour(colours[colour], colour == 2))
+            if (!recorder.sendColour(colours[colour], /*isLast=*/colour == 2))
                 return refuse("Can't send color %s to the film recorder.", colourNames[colour]);
             if (!job.isFast)
                 colours[colour] = {};
             else if (colour < 2)
-                irix::pause(1);
+                irix::pause(/*seconds=*/1);
         }
         return true;
     }
@@ -225,7 +225,8 @@ class Exposures
             area.top = (area.height + 1) / 2 + (job.isFitted ? 0 : job.y);
         } else {
             area.left = job.x - half;
-            area.top = job.y - 409 * job.resolution + area.height;
+            constexpr int halfHeight = 409; // of a frame, for a resolution of 1
+            area.top = job.y - halfHeight * job.resolution + area.height;
         }
         if (abs(area.left) > half || abs(area.top) > half ||
             (!job.isCentred && area.left + area.width > half))

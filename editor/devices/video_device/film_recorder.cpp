@@ -123,7 +123,7 @@ bool FilmRecorder::ask(uint8_t page, std::span<uint8_t> answer)
     const auto command = [](uint8_t code, size_t size) {
         return std::array<uint8_t, 6>{code, 0, 0, uint8_t(size >> 8), uint8_t(size), 0};
     };
-    return device.send(command(CHOOSE_SETTINGS, 1), std::array<uint8_t, 1>{page}) &&
+    return device.send(command(CHOOSE_SETTINGS, /*size=*/1), std::array<uint8_t, 1>{page}) &&
            device.receive(command(RECEIVE_SETTINGS, answer.size()), answer);
 }
 

@@ -102,7 +102,7 @@ class NetworkRecorder : public DiskRecorder
         while (program.isRunning()) {
             if (isStopped())
                 return false; // the program is ended with its object
-            irix::pause(0.02);
+            irix::pause(/*seconds=*/0.02);
         }
         const bool copied = program.wait() == 0;
         showOutput(output.file());
@@ -120,7 +120,7 @@ class NetworkRecorder : public DiskRecorder
         char *rest = text;
         while (const char *line = strtok_r(nullptr, "\n", &rest)) {
             vn_printMessage(VN_SEVERITY_ERROR, "%.80s", line);
-            VN_pause(2);
+            VN_pause(/*seconds=*/2);
         }
     }
 

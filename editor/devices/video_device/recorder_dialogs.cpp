@@ -30,13 +30,14 @@ constexpr Kind recordOnNetwork = [] {
 }();
 constexpr Kind grabFromNetwork = [] {
     using enum dialogs::grab_from_abekas::Item;
-    return Kind{DIALOG, 0, SHORT_NUMBERS, 0, 0};
+    return Kind{DIALOG, /*repeat=*/0, SHORT_NUMBERS, /*alphaKey=*/0, /*matte=*/0};
 }();
 constexpr Kind recordOnVolume = [] {
     using enum dialogs::record_to_accom::Item;
-    return Kind{DIALOG, REPEAT, 0, ALPHA_KEY, MATTE};
+    return Kind{DIALOG, REPEAT, /*shortNumbers=*/0, ALPHA_KEY, MATTE};
 }();
-constexpr Kind grabFromVolume = {dialogs::grab_from_accom::DIALOG, 0, 0, 0, 0};
+constexpr Kind grabFromVolume = {dialogs::grab_from_accom::DIALOG, /*repeat=*/0, /*shortNumbers=*/0,
+                                 /*alphaKey=*/0, /*matte=*/0};
 
 class RecorderDialog
 {

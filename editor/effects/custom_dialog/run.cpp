@@ -70,7 +70,7 @@ class EffectDialog
 
     int run()
     {
-        vn_cusDialogRun = {edit, 0, VN_frameCurrent};
+        vn_cusDialogRun = {edit, /*answer=*/0, VN_frameCurrent};
         VN_dialogClosedTmp();
         items->rgb |= shader != nullptr;
         fill();

@@ -22,7 +22,7 @@
 int vn_cusShowDialog(custom_effect_list_struct *effect, bool edit)
 {
     const TemporaryValue shown(vn_cusDialogEffect, effect);
-    return vn_cusDialogHandle(&effect->dialog, edit, nullptr, effect->description);
+    return vn_cusDialogHandle(&effect->dialog, edit, /*shader=*/nullptr, effect->description);
 }
 
 static constexpr int rightButton = 1, middleButton = 2; // bits for VN_pickGrafNode
@@ -71,10 +71,10 @@ static void pickElement(vn_EffectRun &run)
     if (!node)
         return run.endElements(event && event->type == VN_EVENT_VIEW && event->code == gl::MIDDLEMOUSE);
 
-    QLN_Elem picked = {VN_procData->dictIndex, -1, -1, 0, 0};
+    QLN_Elem picked = {VN_procData->dictIndex, /*chapid=*/-1, /*elemid=*/-1, /*groupid=*/0, /*user_data=*/0};
     VN_elemdictFindElemFromGrafNode(node, &picked.chapid, &picked.elemid);
     if (run.addElement(picked))
-        VN_flashObject(node, 5);
+        VN_flashObject(node, /*unused=*/5);
 }
 
 int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,

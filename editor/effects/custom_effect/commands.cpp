@@ -116,7 +116,7 @@ static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
             if (effect->menuItem == entry) {
                 if (vn_cusIsReady(module, effect) &&
                     VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), /*update=*/0, /*dialog=*/1,
-                                 nullptr) > 0)
+                                 /*driver=*/nullptr) > 0)
                     VN_displayStatus("Custom effect completed.");
                 return true;
             }

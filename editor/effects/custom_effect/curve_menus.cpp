@@ -104,7 +104,8 @@ int VN_cusBuildFcvMenu(int module, int menuId)
         const std::vector<VN_MenuItemType> kinds(labels.size(), VN_MENU_PLAIN);
         if (labels.size() > 1 &&
             VN_menuCreateSubmenu(module, menuId, name.c_str(), int(labels.size()), labels.data(),
-                                 kinds.data(), nullptr, nullptr, /*custom=*/1, nullptr, nullptr) != 0)
+                                 kinds.data(), /*data=*/nullptr, /*dataIds=*/nullptr, /*custom=*/1,
+                                 /*release=*/nullptr, /*newId=*/nullptr) != 0)
             return 1;
     }
     return effects.empty();

@@ -184,7 +184,7 @@ void Drag::move(VN_Vector newPosition)
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
-    vn_pointsMoved(point.geometry, point.type);
+    vn_editedPointsMoved(point.geometry, point.type);
     if (VN_shwAer)
         vn_highlightFollowing(edit.weights, point.type, point.geometry);
 }

@@ -120,7 +120,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
             else
                 vn_printMessage(VN_SEVERITY_MODE, "Current weight: %5.3f%s", points[0].point->w,
                                 isLeast ? "   WARNING: Minimum value reached" : "");
-            vn_pointsMoved(picked.geometry, picked.type);
+            vn_editedPointsMoved(picked.geometry, picked.type);
             VN_modelTouchGeometry(picked.model);
             vn_refreshDragged(VN_REFRESH_GHOSTED | all);
         }

@@ -261,7 +261,7 @@ static void changePoints(const ObjectTransform &pass, EditedModel &edited)
         changeAround(pass, edited, geometry);
     else
         changeTagged(geometry, model->type, changeOf(pass, model));
-    vn_pointsMoved(geometry, model->type);
+    vn_editedPointsMoved(geometry, model->type);
     if (pass.constrains && pass.kind == TRANSLATION && !toPlace && model->type == VN_MODELTYPE_SPLINE) {
         const VN_Vector offset = offsetInModel(pass, model);
         VN_symmetrySplinePropagate(model, &offset);
