@@ -228,10 +228,12 @@ static const vn_ParameterKind *kindIn(int chapter, int fcvType)
 vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                 const char *customName)
 {
-    vn_Parameter parameter = {kindIn(chapter, fcvType), elem->data, nullptr, fcvType, access->first, nullptr};
+    vn_Parameter parameter = {kindIn(chapter, fcvType), elem->data, /*fcv=*/nullptr, fcvType, access->first,
+                              /*target=*/nullptr};
     int relid, group, found = 1;
     if (fcvType != VN_FCV_CUSTOM_VALUE) {
-        parameter.fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);
+        parameter.fcv =
+            VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, /*customName=*/nullptr, &found);
     } else {
         __VN_Model *icon = parameter.kind == &modelKind ? vn_modelOf(elem) : nullptr;
         parameter.record =

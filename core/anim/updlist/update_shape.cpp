@@ -117,6 +117,7 @@ static void inverseOf(const float matrix[4][4], float inverse[4][4])
     vn_worldToPlacement(matrix, inverse);
 }
 
+// Moves all points of the cluster to the position of the reference.
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 {
     float inverse[4][4];
