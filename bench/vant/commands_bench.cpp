@@ -63,7 +63,12 @@ static void simulatePresses(int item)
     gl::simulateUser({[] { return true; }, press});
 }
 
-enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET }; // what one of the views shows
+enum Scene : int64_t {
+    LOOSE,
+    BELOW_A_NULL,
+    BESIDE_SCHEMATIC,
+    BESIDE_SPREADSHEET
+}; // what one of the views shows
 
 static void fillWithCubes(int count, Scene scene)
 {

@@ -226,7 +226,7 @@ VN_Vector vn_modelPositionOnPath(const __VN_Model *model, const __VN_Model *path
 // Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
 bool vn_modelIsEvaluated(const __VN_Model *model); // true: the evaluation of the scene has a node for it
-int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
+int VN_modelMove(__VN_Model *model);               // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 
 // For commands that have changed something: evaluates the scene at VN_frameCurrent, and shows it. Values that the user

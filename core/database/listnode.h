@@ -13,7 +13,7 @@ struct VN_Textlist;
 
 // The file name of an element, in parts. Use VN_dbListNodeAllocate and VN_dbListNodeFree
 struct VN_DbListNode {
-    char *origin; // path of the database it came from, not owned; null once that database is removed
+    char *origin;     // path of the database it came from, not owned; null once that database is removed
     char *listedName; // the name under which a scene lists the element
     // = ""; relative to the chapter and ends in "/"; outside of the database if it begins with "/", "~" or "$". For
     // PICTURES elements of a scene it is the whole path without ".pic"
@@ -156,8 +156,8 @@ void VN_dbMMessage(int code, int item, __VN_Dialog *dialog, const char *first, c
 // Asks the user, and returns the number of the button, from 0. If the box can't open, it returns the harmless one
 int VN_dbMRequest2(int code, int number1 = 0, int number2 = 0, int unused = 0);
 void vn_dbMRequest(int code, int number1 = 0, int number2 = 0,
-                   const char *text = nullptr);                           // has only one button
-void VN_dbMGetInputLine(char *line, int capacity);                        // from standard input, cut to fit
+                   const char *text = nullptr);    // has only one button
+void VN_dbMGetInputLine(char *line, int capacity); // from standard input, cut to fit
 
 // Lists the files of a chapter into the dictionary
 void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int recurse);

@@ -154,11 +154,11 @@ static int setSetting(const vn_Parameter &p, VN_AttributeValue *value)
            (!vn_renderPass || VN_sceneSetParam(p.fcvType, &VN_ren, p.fcv, value));
 }
 
-static constexpr vn_ParameterKind settingKind = {
-    [](const vn_Parameter &p, VN_AttributeValue *value) {
-        return VN_sceneGetParam(p.fcvType, &VN_defaultControl, p.fcv, value);
-    },
-    setSetting};
+static constexpr vn_ParameterKind settingKind = {[](const vn_Parameter &p, VN_AttributeValue *value) {
+                                                     return VN_sceneGetParam(p.fcvType, &VN_defaultControl,
+                                                                             p.fcv, value);
+                                                 },
+                                                 setSetting};
 
 static bool canBeAnimated(int fcvType)
 {
