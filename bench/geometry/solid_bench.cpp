@@ -43,12 +43,12 @@ static void solid(benchmark::State &state,
 
 static VN_Mesh *extruded(const vn_Profile &profile, bool *tooMany)
 {
-    return vn_extrudeStraight(profile, /*axis=*/2, 30, 1000, /*caps=*/true, tooMany);
+    return vn_extrudeStraight(profile, VN_EXTRUDE_Z, 30, 1000, /*caps=*/true, tooMany);
 }
 
 static VN_Mesh *bevelled(const vn_Profile &profile, bool *tooMany)
 {
-    return vn_extrudeBevelled(profile, /*axis=*/2, 30, 800,
+    return vn_extrudeBevelled(profile, VN_EXTRUDE_Z, 30, 800,
                               {.radius = 0.2f, .steps = 100, .top = true, .side = false, .bottom = true},
                               tooMany);
 }

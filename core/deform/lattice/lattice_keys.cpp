@@ -18,6 +18,7 @@
 #include "core/deform/lattice.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 
