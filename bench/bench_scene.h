@@ -26,13 +26,14 @@ class BenchScene
         VN_procData->grafIndex = VN_grafListAdd();
         dict = VN_elemDicts[VN_procData->dictIndex];
         list = &VN_grafLists[VN_procData->grafIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
-        ready = VN_RD.count > 0 || VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
+        ready =
+            VN_RD.count > 0 || VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
     }
     ~BenchScene()
     {
         VN_graflistClear(list);
-        VN_elemdictDispose(dict, 0);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
         for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
     }
@@ -43,7 +44,7 @@ class BenchScene
     {
         fcurve *fcv = VN_fcurveAllocate(type, model);
         for (const auto &[frame, value] : keys)
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, VN_INTERP_SPLINE));
+            VN_fcurveAddKey(fcv, vn_newFrameKey(frame, value, VN_INTERP_SPLINE));
         VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapters::models, model->elem), chapters::models,
                     model->elem);
         curves.push_back(fcv);
@@ -57,10 +58,10 @@ class BenchScene
             return;
         }
 
-        VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list, so that the first frame doesn't pay for it
+        VN_sceneUpdateItems(/*time=*/0); // sorts the update list, so that the first frame doesn't pay for it
         int frame = 0;
         for (auto _ : state)
-            VN_sceneUpdateItems(VN_frameToSec(frame++ % 50), 1, nullptr, 0);
+            VN_sceneUpdateItems(VN_frameToSec(frame++ % 50));
         state.SetItemsProcessed(state.iterations() * items);
     }
 

@@ -10,7 +10,7 @@
 
 inline __VN_Material *sand()
 {
-    return newMaterial("sand", vector(0.7, 0.6, 0.5), 0);
+    return newMaterial("sand", vector(0.7, 0.6, 0.5), /*shine=*/0);
 }
 
 // Adds hills in tiles. Each tile is a model of about `triangles` triangles, never more

@@ -21,7 +21,8 @@ static bool isShaded(int displayType)
     return displayType == VN_DISPLAY_SHADE || displayType == VN_DISPLAY_MATTE;
 }
 
-// Over a picture there are only two planes: one for selected objects, one for all others.
+// Over a picture there are only two planes: one for selected objects, one for all others. The numbers are the masks of
+// a screen with 12 planes.
 static int overlayPlanes(int mask)
 {
     const bool hasFew = VN_bitPlanes == 8;

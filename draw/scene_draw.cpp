@@ -95,7 +95,7 @@ static std::vector<DrawnObject<T>> drawnOf(VN_ElemDict *dict, VN_ChapKind kind)
 
 using Models = std::vector<DrawnObject<__VN_Model>>;
 
-// ---- Models ----
+// ---- Models
 
 // Switches selective lights off for a model that they don't light, and with `back` on again.
 static void switchSelectiveLights(const __VN_Model *model, bool back)
@@ -285,7 +285,7 @@ static void drawOverlays(const Models &models, const VN_GraphicProps &props)
     gl::lsetdepth(/*zNear=*/0, gl::Z_FAR);
 }
 
-// ---- Lights and cameras ----
+// ---- Lights and cameras
 
 // A spot light has two elements: the light and its interest.
 static void drawLight(const __VN_Elem &elem, light *source)
@@ -324,7 +324,7 @@ static void drawLightsWavesAndCamera(VN_ElemDict *dict, const VN_GraphicProps &p
     VN_glLighting(1);
 }
 
-// ---- The scene ----
+// ---- The scene
 
 static void startFog(const VN_GraphicProps &props)
 {
@@ -348,7 +348,7 @@ class ShadedView
 
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
 {
-    return VN_sceneDraw(dict, setCamera, props, nullptr);
+    return VN_sceneDraw(dict, setCamera, props, /*onlyModels=*/nullptr);
 }
 
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props, const vn_ModelNodes *onlyModels)

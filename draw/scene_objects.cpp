@@ -183,7 +183,7 @@ void vn_drawWave(wave_list_struct *wave)
     if (!icon)
         return;
 
-    const __VN_Model *attached = VN_waveGetNextAttachedModel(wave, nullptr);
+    const __VN_Model *attached = VN_waveGetNextAttachedModel(wave, /*previous=*/nullptr);
     gl::pushmatrix();
     if (attached)
         gl::multmatrix(attached->gmat);

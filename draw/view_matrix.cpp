@@ -9,7 +9,7 @@
 #include "platform/gl/gl.h"
 #include "platform/gl/matrix.h"
 
-static constexpr float LEAST = 1e-6f; // smallest extent of a projection
+static constexpr float LEAST = 1e-6f;                          // smallest extent of a projection
 static constexpr double TENTH = 3.14159265358979323846 / 1800; // of a degree, in radians
 
 static void copyMatrix(const gl::Matrix &matrix, float out[4][4])
@@ -50,7 +50,7 @@ void vn_matrixGlRot(float angle, char axis, float out[4][4])
     vn_matrixGlRotDeg(angle / 10, axis, out);
 }
 
-// ---- Projections ----
+// ---- Projections
 
 void VN_matrixGlOrtho2(float left, float right, float bottom, float top, float out[4][4])
 {
@@ -91,7 +91,7 @@ void VN_matrixGlPerspective(float fovy, float aspect, float zNear, float zFar, f
     copyMatrix(m, out);
 }
 
-// ---- Viewing ----
+// ---- Viewing
 
 // The azimuth is applied to a point first, the distance last.
 void VN_matrixGlPolarview(float distance, float azimuth, float incidence, float twist, float out[4][4])
@@ -113,7 +113,7 @@ void VN_matrixGlLookat(float ex, float ey, float ez, float rx, float ry, float r
     copyMatrix(gl::viewing(ex, ey, ez, rx, ry, rz, twist * TENTH), out);
 }
 
-// ---- Stereo ----
+// ---- Stereo
 
 struct Bounds {
     float left, right, bottom, top;
@@ -145,7 +145,7 @@ void VN_matrixStereoPerspective(float fovy, float aspect, float zNear, float zFa
     VN_matrixMultiply(aside, projection, out);
 }
 
-// ---- Viewports ----
+// ---- Viewports
 
 static float normalized(float value, float low, float high)
 {

@@ -19,7 +19,8 @@
 // Whether the picture behind the scene is larger than the view area, so that the view shows only a part of it.
 static bool showsPartOfPicture(const __VN_Grafport &view)
 {
-    return view.zoomed && view.rotoSettings.dovFit == 2 && !view.camera->pictureFit;
+    return view.zoomed && view.rotoSettings.dovFit == VN_PICTURE_EXCEEDS_ALL_VIEWS &&
+           !view.camera->pictureFit;
 }
 
 static void followShape(VN_Camera *camera, const VN_Irect &area)
@@ -114,7 +115,7 @@ void VN_setProjectionMatrix(__VN_Grafport *view)
     setViewing(*camera);
 }
 
-// ---- From the world to pixels ----
+// ---- From the world to pixels
 
 static bool inOwnWindow(const __VN_Grafport &view)
 {
@@ -207,7 +208,7 @@ int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x,
     return 1;
 }
 
-// ---- Views as the target of drawing ----
+// ---- Views as the target of drawing
 
 namespace
 {

@@ -32,16 +32,16 @@ class Scene
         VN_procData->dictIndex = VN_elemdictAdd();
         VN_procData->grafIndex = VN_grafListAdd();
         dict = VN_elemDicts[VN_procData->dictIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
         if (VN_RD.count == 0)
-            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
         for (int i = 0; i < count; ++i) {
             models.push_back(VN_modelAllocate(("m" + std::to_string(i)).c_str()));
             if (i % depth > 0)
                 VN_modelCreateParentship(models[i - 1], models[i]);
         }
         for (__VN_Model *model : models)
-            VN_edAddModel(model, nullptr, 0);
+            VN_edAddModel(model, /*node=*/nullptr, /*rename=*/0);
     }
 
     ~Scene()
@@ -49,12 +49,12 @@ class Scene
         for (int i = 0; i < dict->chapters[chapters::models].nbElems; ++i)
             VN_edRemoveElemExpressions(dict, VN_elemdictGetElem(dict, chapters::models, i), chapters::models,
                                        i);
-        VN_elemdictDispose(dict, 0);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
         for (__VN_Model *model : models)
             if (!model->father)
                 roots.push_back(model);
         for (__VN_Model *root : roots)
-            VN_modelDispose(&root, 0);
+            VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
         for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
     }
@@ -62,7 +62,8 @@ class Scene
     static VN_Expression *parse(const std::string &formula)
     {
         VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+        VN_genCusExprParsingTree(formula.c_str(), /*vars=*/nullptr, /*nbVars=*/0, &expression,
+                                 /*elementsMustExist=*/1, /*argNames=*/nullptr);
         return expression;
     }
 
@@ -70,7 +71,7 @@ class Scene
     {
         fcurve *fcv = VN_fcurveAllocate(type, model);
         for (int frame : {0, 10, 50})
-            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_SPLINE));
+            VN_fcurveAddKey(fcv, vn_newFrameKey(frame, float(frame), VN_INTERP_SPLINE));
         VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapters::models, model->elem), chapters::models,
                     model->elem);
         curves.push_back(fcv);
@@ -107,7 +108,8 @@ static void BM_Evaluate(benchmark::State &state)
 }
 BENCHMARK(BM_Evaluate)->DenseRange(0, 2);
 
-// Updates a frame in which each model follows an earlier one by an expression, or has a curve instead
+// Updates a frame in which each model has a curve, or follows an earlier one by an expression: 1 to 50 follow 0, 51 to
+// 100 follow 50, and so on
 static void BM_Frame(benchmark::State &state)
 {
     Scene scene(int(state.range(0)), int(state.range(1)));
@@ -115,15 +117,15 @@ static void BM_Frame(benchmark::State &state)
     for (size_t i = 1; i < scene.models.size(); ++i)
         if (state.range(2))
             VN_edElementSetExpression(Scene::parse("m" + std::to_string(i) + ".rotz = -0.5 * m" +
-                                                   std::to_string(i - 1 - (i - 1) % 50) + ".rotz"),
-                                      nullptr, -1);
+                                                   std::to_string((i - 1) / 50 * 50) + ".rotz"),
+                                      /*name=*/nullptr, /*index=*/-1);
         else
             scene.animate(scene.models[i], VN_FCV_MODEL_ROTATION_Z);
 
-    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list
+    VN_sceneUpdateItems(/*time=*/0); // sorts the update list
     for (auto _ : state) {
         VN_frameCurrent = VN_frameCurrent % 50 + 1;
-        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 1, nullptr, 0);
+        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent));
     }
     VN_frameCurrent = 1;
     state.SetItemsProcessed(state.iterations() * state.range(0));
@@ -140,8 +142,9 @@ static void BM_Install(benchmark::State &state)
     for (auto _ : state) {
         for (const __VN_Model *model : scene.models)
             VN_edElementSetExpression(
-                Scene::parse(std::string(model->name) + ".etrnx = 2 * " + model->name + ".rotz"), nullptr,
-                -1);
+                Scene::parse(std::string(model->name) + ".etrnx = 2 * " + model->name + ".rotz"),
+                /*name=*/nullptr,
+                /*index=*/-1);
         VN_sceneUpdateTopolist();
         state.PauseTiming();
         for (int i = 0; i < scene.dict->chapters[chapters::models].nbElems; ++i)

@@ -21,7 +21,7 @@ class AnimatedScene
                 roots.push_back(models[i]);
         }
         for (__VN_Model *root : roots)
-            VN_graflistAddData(scene->list, root, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(scene->list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         for (__VN_Model *model : models)
             for (const VN_FcurveType type : {VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_X})
                 scene->animate(model, type, {{0, 0}, {10, 10}, {50, 50}});
@@ -31,7 +31,7 @@ class AnimatedScene
     {
         scene.reset();
         for (__VN_Model *root : roots)
-            VN_modelDispose(&root, 0);
+            VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     }
 
     std::unique_ptr<BenchScene> scene = std::make_unique<BenchScene>();
@@ -73,7 +73,7 @@ static void BM_OneModel(benchmark::State &state)
 {
     const AnimatedScene models(int(state.range(0)), int(state.range(1)));
     VN_ElemDict *dict = models.scene->dict;
-    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list
+    VN_sceneUpdateItems(/*time=*/0); // sorts the update list
     const VN_ElemList &elems = dict->chapters[chapters::models];
     int next = 0;
     for (auto _ : state)

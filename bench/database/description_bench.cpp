@@ -32,9 +32,9 @@ struct Scene {
     explicit Scene(int count)
     {
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(&dict, &VN_cid, /*isScene=*/1);
         if (VN_RD.count == 0)
-            VN_dbLoadRelationDictionary(&dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+            VN_dbLoadRelationDictionary(&dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
 
         std::string name = std::filesystem::temp_directory_path() / "benchXXXXXX";
         folder = mkdtemp(name.data());
@@ -44,28 +44,35 @@ struct Scene {
         add(VN_CHAP_SCENES, "town.1-0");
         for (int i = 0; i < count; ++i) {
             add(VN_CHAP_MODELS, "town-model" + std::to_string(i) + ".1-0");
-            VN_elemdictAddRelation(&dict, &VN_RD, i, i / 10, VN_REL_PARENT_LINK, 1, 0);
+            VN_elemdictAddRelation(&dict, &VN_RD, i, i / 10, VN_REL_PARENT_LINK);
             for (int step = 1; step < 10; ++step)
                 VN_elemdictAddUnCompleteRelation(
                     &dict, &VN_RD, chapters::models, chapters::models, i, i / (step + 1),
-                    step % 2 ? VN_REL_ORIENTATION_CONSTRAINT : VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
+                    step % 2 ? VN_REL_ORIENTATION_CONSTRAINT : VN_REL_POSITION_CONSTRAINT);
         }
     }
 
     ~Scene()
     {
-        VN_elemdictDispose(&dict, 0);
-        VN_dbDatabaseDelete(&VN_dbdir, db, 0, 0, 0, nullptr);
+        VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
+        VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            /*listDir=*/nullptr);
         std::filesystem::remove_all(folder);
     }
 
     void add(VN_ChapKind kind, const std::string &name)
     {
-        VN_elemdictAddElem(&dict, VN_cid.id[kind], VN_dbScnGetListNode(name.c_str(), nullptr, 0), nullptr,
-                           nullptr, 0, 0);
+        VN_elemdictAddElem(&dict, VN_cid.id[kind],
+                           VN_dbScnGetListNode(name.c_str(), /*extra=*/nullptr, /*cutSuffix=*/0),
+                           /*data=*/nullptr,
+                           /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0);
     }
 
-    bool save() { return VN_dbWriteDescriptionFile(db, &dict, &VN_RD, dict.chapters[0].elems[0], 0, 0); }
+    bool save()
+    {
+        return VN_dbWriteDescriptionFile(db, &dict, &VN_RD, dict.chapters[chapters::scenes].elems[0],
+                                         /*unused=*/0, /*selectedOnly=*/0);
+    }
 };
 
 } // namespace
@@ -85,17 +92,20 @@ static void LoadDescription(benchmark::State &state)
     // virtual machine they can exceed those of the load.
     Scene scene(int(state.range(0)));
     scene.save();
-    VN_elemdictDispose(&scene.dict, 0);
+    VN_elemdictDispose(&scene.dict, /*keepSelectedNodes=*/0);
     for (auto _ : state) {
         VN_ElemDict loaded = {};
         VN_elemdictInit(&loaded);
         VN_ChapIds ids;
-        VN_elemdictLoadChapters(&loaded, &ids, 1);
-        VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode("town.1-0", nullptr, 0), nullptr, nullptr, 0, 0);
-        if (!VN_elemdictExpandDscFile(scene.db, &loaded, &VN_RD, 0, loaded.chapters[0].elems[0], 0))
+        VN_elemdictLoadChapters(&loaded, &ids, /*isScene=*/1);
+        VN_elemdictAddElem(&loaded, chapters::scenes,
+                           VN_dbScnGetListNode("town.1-0", /*extra=*/nullptr, /*cutSuffix=*/0),
+                           /*data=*/nullptr, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0);
+        if (!VN_elemdictExpandDscFile(scene.db, &loaded, &VN_RD, /*scene=*/0,
+                                      loaded.chapters[chapters::scenes].elems[0], /*depth=*/0))
             state.SkipWithError("not read");
         state.PauseTiming();
-        VN_elemdictDispose(&loaded, 0);
+        VN_elemdictDispose(&loaded, /*keepSelectedNodes=*/0);
         state.ResumeTiming();
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));

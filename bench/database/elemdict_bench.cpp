@@ -27,18 +27,19 @@ struct Scene {
     explicit Scene(int count) : objects(count + 1)
     {
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(&dict, &VN_cid, /*isScene=*/1);
         VN_reldictInit(&rules);
         models = chapters::models;
         char name[] = "type";
         for (int id = 1; id <= 400; ++id)
             VN_reldictAddRelation(&rules, name, id, models, models, id % 6, id % 6, id,
-                                  id == VN_REL_PARENT_LINK ? 1 : noLimit, 0, 0, 0, 1, nullptr, 0);
+                                  id == VN_REL_PARENT_LINK ? 1 : noLimit, /*dope=*/0, /*noNode=*/0,
+                                  /*transfoFirst=*/0, /*copy=*/1, /*cus=*/nullptr, /*render=*/0);
     }
 
     ~Scene()
     {
-        VN_elemdictDispose(&dict, 0);
+        VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
         VN_reldictDispose(&rules);
     }
 
@@ -47,14 +48,14 @@ struct Scene {
         VN_DbListNode *node = VN_dbListNodeAllocate();
         node->name = strdup(VN_elemdictGetNewName(&dict, models, "model"));
         node->fullName = VN_dbFormatFullName(node);
-        VN_elemdictAddElem(&dict, models, node, &objects[i], nullptr, 0, i);
+        VN_elemdictAddElem(&dict, models, node, &objects[i], /*grafNode=*/nullptr, /*sceneId=*/0, i);
     }
 
     void relate(int i)
     {
-        VN_elemdictAddRelation(&dict, &rules, i, 0, VN_REL_PARENT_LINK, 1, 0);
+        VN_elemdictAddRelation(&dict, &rules, i, /*dest=*/0, VN_REL_PARENT_LINK);
         for (int step = 1; step < 10; ++step)
-            VN_elemdictAddRelation(&dict, &rules, i, i / (step + 1), 300 + step, 1, 0);
+            VN_elemdictAddRelation(&dict, &rules, i, i / (step + 1), 300 + step);
     }
 };
 } // namespace
@@ -106,8 +107,9 @@ static void BM_FindByName(benchmark::State &state)
     for (auto _ : state) {
         i = (i + 7919) % state.range(0);
         const std::string name = "model" + std::to_string(i + 1);
-        benchmark::DoNotOptimize(VN_elemdictFindElemByPrjName(&scene.dict, scene.models, nullptr, nullptr,
-                                                              name.c_str(), nullptr, -1, 0));
+        benchmark::DoNotOptimize(
+            VN_elemdictFindElemByPrjName(&scene.dict, scene.models, /*skip=*/nullptr, /*prefix=*/nullptr,
+                                         name.c_str(), /*unused=*/nullptr, /*root=*/-1, /*loadedOnly=*/0));
     }
 }
 BENCHMARK(BM_FindByName)->Arg(10000)->Arg(100000);

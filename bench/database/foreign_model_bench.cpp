@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace
 {
-enum Content { PLACES, TEXTURED };
+enum Content { ONLY_POSITIONS, TEXTURED };
 
 // A wavy sheet of quadrilaterals, 1,000 by 1,000
 class ModelFile : public benchmark::Fixture
@@ -60,7 +60,7 @@ class ModelFile : public benchmark::Fixture
 BENCHMARK_DEFINE_F(ModelFile, Read)(benchmark::State &state)
 {
     for (auto _ : state) {
-        __VN_Model *model = vn_objectReadWavefront(path.c_str(), 0);
+        __VN_Model *model = vn_objectReadWavefront(path.c_str(), /*orderMeshes=*/0);
         if (!model)
             state.SkipWithError("not read");
         state.PauseTiming();
@@ -72,7 +72,7 @@ BENCHMARK_DEFINE_F(ModelFile, Read)(benchmark::State &state)
 
 BENCHMARK_DEFINE_F(ModelFile, Write)(benchmark::State &state)
 {
-    __VN_Model *model = vn_objectReadWavefront(path.c_str(), 0);
+    __VN_Model *model = vn_objectReadWavefront(path.c_str(), /*orderMeshes=*/0);
     const fs::path written = folder / "written.obj";
     for (auto _ : state)
         if (!model || !vn_objectWriteWavefront(model, written.c_str()))
@@ -83,7 +83,7 @@ BENCHMARK_DEFINE_F(ModelFile, Write)(benchmark::State &state)
 
 static void contents(benchmark::internal::Benchmark *benchmark)
 {
-    benchmark->ArgName("content")->Arg(PLACES)->Arg(TEXTURED)->Unit(benchmark::kMillisecond);
+    benchmark->ArgName("content")->Arg(ONLY_POSITIONS)->Arg(TEXTURED)->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK_REGISTER_F(ModelFile, Read)->Apply(contents);

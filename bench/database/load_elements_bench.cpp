@@ -58,9 +58,9 @@ struct Scene {
     {
         VN_standaloneRenderer = 1;
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(&dict, &VN_cid, /*isScene=*/1);
         if (VN_RD.count == 0)
-            VN_dbLoadRelationDictionary(&dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+            VN_dbLoadRelationDictionary(&dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
 
         std::string name = std::filesystem::temp_directory_path() / "benchXXXXXX";
         folder = mkdtemp(name.data());
@@ -73,12 +73,13 @@ struct Scene {
             __VN_Model *model = VN_modelAllocate(("m" + std::to_string(i)).c_str());
             if (VN_Mesh *mesh = strip(triangles))
                 VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-            VN_DbListNode *node =
-                VN_dbScnGetListNode((model->name + std::string(".1-0")).c_str(), nullptr, 0);
-            VN_elemdictAddElem(&dict, chapters::models, node, nullptr, nullptr, 0, 0);
+            VN_DbListNode *node = VN_dbScnGetListNode((model->name + std::string(".1-0")).c_str(),
+                                                      /*extra=*/nullptr, /*cutSuffix=*/0);
+            VN_elemdictAddElem(&dict, chapters::models, node, /*data=*/nullptr, /*grafNode=*/nullptr,
+                               /*sceneId=*/0, /*dscId=*/0);
             if (hierarchy && top) {
                 VN_modelCreateParentship(top, model);
-                VN_elemdictAddRelation(&dict, &VN_RD, i, 0, VN_REL_PARENT_LINK, 1, 0);
+                VN_elemdictAddRelation(&dict, &VN_RD, i, /*dest=*/0, VN_REL_PARENT_LINK);
             } else {
                 top = model;
             }
@@ -95,14 +96,14 @@ struct Scene {
         free(db.path);
         free(db.curChap);
         free(db.curChapPath);
-        VN_elemdictDispose(&dict, 0);
+        VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
         std::filesystem::remove_all(folder);
     }
 
     void writeAndDispose(__VN_Model *model)
     {
         VN_elemdictWriteModel((folder + "/MODELS/" + model->name + ".1-0").c_str(), model);
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 
     // Deletes the models that were read, so that the elements are again as the description left them.
@@ -118,7 +119,7 @@ struct Scene {
             list.elems[i]->isNew = VN_ELEM_ENTERED;
         }
         for (__VN_Model *model : roots)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 };
 
@@ -143,13 +144,13 @@ static void readScene(benchmark::State &state, bool hierarchy, int triangles = 0
 // Arguments: the number of models, and the triangles of each
 static void ReadModelFiles(benchmark::State &state)
 {
-    readScene(state, false, int(state.range(1)));
+    readScene(state, /*hierarchy=*/false, int(state.range(1)));
 }
 
 // The least work of any reader: reads each file into fresh memory and swaps its bytes
-static void ReadAndTurnFiles(benchmark::State &state)
+static void ReadAndSwapFiles(benchmark::State &state)
 {
-    Scene scene(int(state.range(0)), false, int(state.range(1)));
+    Scene scene(int(state.range(0)), /*hierarchy=*/false, int(state.range(1)));
     for (auto _ : state) {
         std::vector<void *> blocks;
         for (int i = 0; i < state.range(0); ++i) {
@@ -174,17 +175,17 @@ static void manyFiles(benchmark::internal::Benchmark *bench)
     bench->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 }
 BENCHMARK(ReadModelFiles)->Apply(manyFiles);
-BENCHMARK(ReadAndTurnFiles)->Apply(manyFiles);
+BENCHMARK(ReadAndSwapFiles)->Apply(manyFiles);
 
 static void ReadOneHierarchy(benchmark::State &state)
 {
-    readScene(state, true);
+    readScene(state, /*hierarchy=*/true);
 }
 BENCHMARK(ReadOneHierarchy)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 static void RenameDuplicates(benchmark::State &state)
 {
-    Scene scene(int(state.range(0)), true);
+    Scene scene(int(state.range(0)), /*hierarchy=*/true);
     VN_ElemList &list = scene.dict.chapters[chapters::models];
     for (auto _ : state) {
         state.PauseTiming();

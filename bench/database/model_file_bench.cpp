@@ -47,10 +47,10 @@ static __VN_Model *model(const benchmark::State &state)
     static __VN_Model *made = nullptr;
     static int64_t cut = -1;
     if (cut != state.range(0)) {
-        VN_modelDispose(&made, 0);
+        VN_modelDispose(&made, VN_WITHOUT_BROTHERS);
         cut = state.range(0);
         made = VN_modelGetNode(net(1581, cut), VN_MODELTYPE_MESH, "net");
-        VN_omodelBinaryWrite(name, made, 0);
+        VN_omodelBinaryWrite(name, made, /*markSaved=*/0);
     }
     return made;
 }
@@ -64,7 +64,7 @@ static size_t fileSize()
     return size;
 }
 
-static void ReadAndTurnBytes(benchmark::State &state)
+static void ReadAndSwapBytes(benchmark::State &state)
 {
     model(state);
     const size_t words = fileSize() / 4;
@@ -78,7 +78,7 @@ static void ReadAndTurnBytes(benchmark::State &state)
     state.SetBytesProcessed(state.iterations() * words * 4);
 }
 
-static void TurnAndWriteBytes(benchmark::State &state)
+static void SwapAndWriteBytes(benchmark::State &state)
 {
     model(state);
     const size_t words = fileSize() / 4;
@@ -97,9 +97,9 @@ static void readModel(benchmark::State &state, bool toRender)
     model(state);
     VN_standaloneRenderer = toRender;
     for (auto _ : state) {
-        __VN_Model *read = VN_omodelBinaryRead(name, nullptr, 0);
+        __VN_Model *read = VN_omodelBinaryRead(name, /*model=*/nullptr, /*mode=*/0);
         state.PauseTiming();
-        VN_modelDispose(&read, 0);
+        VN_modelDispose(&read, VN_WITHOUT_BROTHERS);
         state.ResumeTiming();
     }
     VN_standaloneRenderer = 0;
@@ -109,19 +109,19 @@ static void readModel(benchmark::State &state, bool toRender)
 // Reads as a renderer does: edges and fans are made only when they are needed
 static void ReadModel(benchmark::State &state)
 {
-    readModel(state, true);
+    readModel(state, /*toRender=*/true);
 }
 
 static void ReadModelToEdit(benchmark::State &state)
 {
-    readModel(state, false);
+    readModel(state, /*toRender=*/false);
 }
 
 static void WriteModel(benchmark::State &state)
 {
     __VN_Model *written = model(state);
     for (auto _ : state)
-        VN_omodelBinaryWrite(name, written, 0);
+        VN_omodelBinaryWrite(name, written, /*markSaved=*/0);
     state.SetBytesProcessed(state.iterations() * fileSize());
 }
 
@@ -131,8 +131,8 @@ static void forBoth(benchmark::internal::Benchmark *bench)
     bench->MeasureProcessCPUTime()->UseRealTime();
 }
 
-BENCHMARK(ReadAndTurnBytes)->Apply(forBoth);
+BENCHMARK(ReadAndSwapBytes)->Apply(forBoth);
 BENCHMARK(ReadModel)->Apply(forBoth);
 BENCHMARK(ReadModelToEdit)->Apply(forBoth);
-BENCHMARK(TurnAndWriteBytes)->Apply(forBoth);
+BENCHMARK(SwapAndWriteBytes)->Apply(forBoth);
 BENCHMARK(WriteModel)->Apply(forBoth);

@@ -32,13 +32,13 @@ class LongSkin
         bend(0);
         VN_envelopSkelAssign(skin, root, 1000, VN_ASSMTHD_WEIGHTED);
     }
-    ~LongSkin() { VN_modelDispose(&root, 0); }
+    ~LongSkin() { VN_modelDispose(&root, VN_WITHOUT_BROTHERS); }
 
     void bend(float angle)
     {
         for (__VN_Model *joint : joints)
             joint->vrot.z = angle;
-        VN_modelUpdateSonState(nullptr, root, 1);
+        VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
     }
 
     __VN_Model *root, *skin;

@@ -26,12 +26,14 @@ static void surface(benchmark::State &state)
 {
     fillEngine(1000);
     const double cell = 1.0 / double(state.range(0));
-    const vcGrid grid = {{-16, -6, -16}, cell, 5 + int(std::log2(double(state.range(0))))};
+    const int level =
+        5 + int(std::log2(double(state.range(0)))); // the grid has 2^level cells along each axis
+    const vcGrid grid = {{-16, -6, -16}, cell, level};
     int nbVertices = 0, nbTriangles = 0;
     for (auto _ : state) {
         vcVtxDataStruct *vertices;
         vcPolyDataStruct *triangles;
-        VCGenPolyData(&grid, 1, &nbVertices, &vertices, &nbTriangles, &triangles);
+        VCGenPolyData(&grid, /*normals=*/1, &nbVertices, &vertices, &nbTriangles, &triangles);
         vc_freeSurface(vertices, triangles);
     }
     state.counters["triangles"] = nbTriangles;

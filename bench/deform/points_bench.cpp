@@ -37,11 +37,11 @@ class Deformed
         VN_procData->dictIndex = VN_elemdictAdd();
         VN_procData->grafIndex = VN_grafListAdd();
         VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
         if (VN_RD.count == 0)
-            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
         model = VN_modelAllocate("sheet");
-        VN_edAddModel(model, nullptr, 0);
+        VN_edAddModel(model, /*node=*/nullptr, /*rename=*/0);
         VN_modelAddDefinition(
             model, VN_MODELTYPE_MESH,
             meshOver(SIDE - 1, SIDE - 1, false, [](double x, double y) { return vector(x, y, 0); }));
@@ -60,7 +60,7 @@ Deformed &withShapes()
     static Deformed scene;
     while (scene.model->nbdef < 4) {
         VN_frameCurrent = 10 * scene.model->nbdef;
-        VN_shapeAddKey(scene.model, 0, 0);
+        VN_shapeAddKey(scene.model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     }
     return scene;
 }
@@ -106,7 +106,7 @@ static void Clusters(benchmark::State &state)
     if (!scene.model->klusters) {
         for (int i = 0; i < scene.mesh()->nbVertices; ++i)
             scene.mesh()->vertices[i].flags = i % 2;
-        vn_klusterSetFromTagged(scene.model, VN_klusterAddToList(scene.model, strdup("half"), 1));
+        vn_klusterSetFromTagged(scene.model, VN_klusterAddToList(scene.model, strdup("half"), /*enlist=*/1));
         for (int frame : {1, 11, 21}) {
             VN_frameCurrent = frame;
             vn_clusterAddKey(scene.model);
@@ -162,8 +162,8 @@ static void AlongCurve(benchmark::State &state)
     for (auto _ : state)
         VN_splineFit(fitting, curve, VN_MODELTYPE_MESH, rest, target);
     countPoints(state);
-    VN_fittingDispose(nullptr, &fitting, 0);
-    VN_modelDispose(&curve, 0);
+    VN_fittingDispose(nullptr, &fitting, /*branch=*/0);
+    VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
     VN_meshDispose(&target);
 }
 BENCHMARK(AlongCurve)
@@ -187,8 +187,8 @@ static void OverSurface(benchmark::State &state)
     for (auto _ : state)
         VN_patchFit(fitting, surface, VN_MODELTYPE_MESH, rest, target);
     countPoints(state);
-    VN_pfittingDispose(nullptr, &fitting, 0);
-    VN_modelDispose(&surface, 0);
+    VN_pfittingDispose(nullptr, &fitting, /*branch=*/0);
+    VN_modelDispose(&surface, VN_WITHOUT_BROTHERS);
     VN_meshDispose(&target);
 }
 BENCHMARK(OverSurface)
@@ -204,17 +204,23 @@ static void Waves(benchmark::State &state)
     if (!wave) {
         wave = vn_waveAllocate();
         wave->frame_start = -100;
-        wave->amplitude = {64, VN_WAVEGRAPH_REPEATS, 0, 0.1f, 0, 1, static_cast<float *>(malloc(64 * 8))};
+        wave->amplitude = {.nbPoints = 64,
+                           .extrapolation = VN_WAVEGRAPH_REPEATS,
+                           .minX = 0,
+                           .maxX = 0.1f,
+                           .minY = 0,
+                           .maxY = 1,
+                           .points = static_cast<float *>(malloc(64 * 2 * sizeof(float)))};
         for (int i = 0; i < 128; ++i)
             wave->amplitude.points[i] = i % 2 ? float(i % 7) : float(i) / 1280;
         vn_waveCreateIconMdl(wave);
         VN_waveInitDecay(wave);
         VN_waveInitSpread(wave);
-        VN_waveAddMdl(wave, scene.model, 0, 0);
+        VN_waveAddMdl(wave, scene.model, /*branch=*/0, /*fromFile=*/0);
     }
     wave->displacement = int32_t(state.range(0));
     for (auto _ : state)
-        VN_waveTransform(scene.model->waves, scene.model, 0, VN_frameToSec(10), 0);
+        VN_waveTransform(scene.model->waves, scene.model, /*branch=*/0, VN_frameToSec(10));
     countPoints(state);
 }
 BENCHMARK(Waves)->Arg(VN_WAVE_MOVES_UP)->Arg(VN_WAVE_MOVES_OUT)->UseRealTime()->Unit(benchmark::kMillisecond);
@@ -225,10 +231,14 @@ static void QuickStretch(benchmark::State &state)
     const vn_StretchMotion motion = {{{1, 2, 3}, {1, 0, 0}, {1, 1, 0}, {0, 0, 1}}, {}, {}};
     VN_RelQSData settings = {};
     for (int k = 0; k < 12; ++k)
-        settings.effect[k] = {k < state.range(0), 0, {}, 0.001f, 100};
+        settings.effect[k] = {.mode = k < state.range(0),
+                              .option = 0,
+                              .constraint = {},
+                              .sensitivity = 0.001f,
+                              .maxDeform = 100};
     VN_modelCheckCreateDefinition(scene.model);
     for (auto _ : state)
-        vn_stretchPoints(scene.model, scene.model, settings, motion, false, {});
+        vn_stretchPoints(scene.model, scene.model, settings, motion, /*taggedOnly=*/false, {});
     countPoints(state);
 }
 BENCHMARK(QuickStretch)->Arg(1)->Arg(12)->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -25,7 +25,7 @@ static void TurnScene(benchmark::State &state)
     VN_procData->dictIndex = VN_elemdictAdd();
     VN_procData->grafIndex = VN_grafListAdd();
     VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
-    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+    VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
     VN_GrafList *list = &VN_grafLists[VN_procData->grafIndex];
     const int across = int(state.range(0)), segments = int(state.range(1));
     const float ahead = state.range(3) ? 2 : 0; // the camera looks away from the scene
@@ -36,7 +36,7 @@ static void TurnScene(benchmark::State &state)
                                     2.2f * float(i / across - across / 2)};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshSphere(1, segments / 2, segments));
         VN_modelSetState(model, &one, &none, &position);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
 
     gl::canvas(1280, 1024);

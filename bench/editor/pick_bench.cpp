@@ -41,7 +41,7 @@ static void PickAmongModels(benchmark::State &state)
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
                         position = {float(i % 400), float(i / 400 % 400), 0};
         VN_modelSetState(model, &one, &none, &position);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     gl::setvaluator(gl::MOUSEX, 200, 0, 1279);
     gl::setvaluator(gl::MOUSEY, 100, 0, 1023);

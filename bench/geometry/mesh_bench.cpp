@@ -80,7 +80,8 @@ static void CleanMesh(benchmark::State &state)
     VN_Mesh *mesh = makeWaves(int(state.range(0)));
     VN_meshUpdate(mesh);
     for (auto _ : state)
-        VN_newMeshCleanup(mesh, 0.001f, 0.001f, 1, 1, 0);
+        VN_newMeshCleanup(mesh, 0.001f, 0.001f, /*mergeVertices=*/1, /*mergePolygons=*/1,
+                          /*neighboursOnly=*/0);
     finish(state, mesh);
 }
 BENCHMARK(CleanMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
@@ -129,7 +130,7 @@ static void BevelMesh(benchmark::State &state)
     VN_Mesh *mesh = makeWaves(size);
     VN_meshUpdate(mesh);
     for (auto _ : state) {
-        VN_Mesh *made = VN_bevelMesh(mesh, VN_identite, 0.1f, 0, 1);
+        VN_Mesh *made = VN_bevelMesh(mesh, VN_identite, 0.1f, /*taggedOnly=*/0, /*offset=*/1);
         VN_meshDispose(&made);
     }
     VN_nbPolMax = formerLimit;
@@ -142,9 +143,9 @@ static void MeshNormals(benchmark::State &state)
     VN_Mesh *mesh = makeWaves(int(state.range(0)));
     VN_meshUpdate(mesh);
     for (auto _ : state) {
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     }
     finish(state, mesh);
 }
@@ -159,8 +160,9 @@ static void MeshRenderTriangles(benchmark::State &state)
         int nbVertices, nbTriangles;
         VN_RVertex *vertices;
         tn *triangles;
-        VN_meshTriangles(mesh, mesh, 0, nullptr, 0, &nbVertices, &vertices, &nbTriangles, &triangles, nullptr,
-                         0, nullptr, nullptr);
+        VN_meshTriangles(mesh, mesh, /*nMat=*/0, /*mat=*/nullptr, /*elem=*/0, &nbVertices, &vertices,
+                         &nbTriangles, &triangles, /*map=*/nullptr,
+                         /*flat=*/0, /*poly=*/nullptr, /*node=*/nullptr);
         free(vertices);
         free(triangles);
     }
@@ -183,7 +185,8 @@ static void CutContour(benchmark::State &state)
     for (auto _ : state) {
         int nbTriangles;
         VN_Itriangle *triangles;
-        VN_triangulateContour(count, points.data(), count, indices.data(), &nbTriangles, &triangles, 0);
+        VN_triangulateContour(count, points.data(), count, indices.data(), &nbTriangles, &triangles,
+                              /*unused=*/0);
         free(triangles);
     }
     state.SetItemsProcessed(state.iterations() * count);

@@ -45,9 +45,9 @@ static SurfacePtr makeSurface(int number)
         srf->points[i] = {double(i % SIDE), double(i / SIDE), sin(i * 0.1 * number), 1, 0};
     VN_knotsSrfReparametrization(srf.get());
     if (number % 5 == 0) {
-        addTrim(srf.get(), true, 4.5, 4.5, 4, 0.1);
-        addTrim(srf.get(), false, 3, 4, 1, 0);
-        addTrim(srf.get(), false, 6.2, 5.1, 1.2, 0.2);
+        addTrim(srf.get(), /*boundary=*/true, 4.5, 4.5, 4, 0.1);
+        addTrim(srf.get(), /*boundary=*/false, 3, 4, 1, /*wave=*/0);
+        addTrim(srf.get(), /*boundary=*/false, 6.2, 5.1, 1.2, 0.2);
     }
     return srf;
 }
@@ -72,8 +72,8 @@ static void tessellate(benchmark::State &state, bool allCores)
                 int nbVertices = 0, nbTriangles = 0;
                 VN_RVertex *points = nullptr;
                 tn *triangles = nullptr;
-                VN_nurbs2Triangle(nullptr, surfaces[i].get(), nullptr, 0, &nbVertices, &points, &nbTriangles,
-                                  &triangles, 0);
+                VN_nurbs2Triangle(/*ref=*/nullptr, surfaces[i].get(), /*mat=*/nullptr, /*elem=*/0,
+                                  &nbVertices, &points, &nbTriangles, &triangles, /*step=*/0);
                 free(points);
                 free(triangles);
                 made += nbVertices;

@@ -43,26 +43,28 @@ static void solid(benchmark::State &state,
 
 static VN_Mesh *extruded(const vn_Profile &profile, bool *tooMany)
 {
-    return vn_extrudeStraight(profile, 2, 30, 1000, true, tooMany);
+    return vn_extrudeStraight(profile, VN_EXTRUDE_Z, 30, 1000, /*caps=*/true, tooMany);
 }
 
 static VN_Mesh *bevelled(const vn_Profile &profile, bool *tooMany)
 {
-    return vn_extrudeBevelled(profile, 2, 30, 800, {0.2f, 100, true, false, true}, tooMany);
+    return vn_extrudeBevelled(profile, VN_EXTRUDE_Z, 30, 800,
+                              {.radius = 0.2f, .steps = 100, .top = true, .side = false, .bottom = true},
+                              tooMany);
 }
 
 static VN_Mesh *swept(const vn_Profile &profile, bool *tooMany)
 {
     static VN_Spline *path =
         splineThrough({{0, 0, 0}, {0, 0, 20}, {5, 20, 60}, {20, 60, 90}, {50, 80, 90}, {90, 90, 90}});
-    return vn_sweep(profile, path, 850, true, tooMany);
+    return vn_sweep(profile, path, 850, /*caps=*/true, tooMany);
 }
 
 static VN_Mesh *revolved(const vn_Profile &profile, bool *tooMany)
 {
     vn_RevolutionAxis axis;
     vn_revolutionAxis(VN_REVOL_Y, nullptr, &axis);
-    return vn_revolveToMesh(profile, 1000, float(2 * M_PI), axis, false, tooMany);
+    return vn_revolveToMesh(profile, 1000, float(2 * M_PI), axis, /*caps=*/false, tooMany);
 }
 
 #define BOTH(kind)                                                                                           \

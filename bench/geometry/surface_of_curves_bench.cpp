@@ -40,8 +40,8 @@ static void fourSidedPatch(benchmark::State &state)
         vn_createFourSidedPatch(curves, &surface, message);
     }
     for (__VN_Model *curve : curves)
-        VN_modelDispose(&curve, 0);
-    VN_modelDispose(&surface, 0);
+        VN_modelDispose(&curve, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&surface, VN_WITHOUT_BROTHERS);
 }
 BENCHMARK(fourSidedPatch)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);
 
@@ -51,7 +51,7 @@ static void skinnedMesh(benchmark::State &state, bool linkOnly)
     constexpr int side = 1000;
     std::vector<__VN_Model *> sections;
     for (int i = 0; i <= side; ++i)
-        sections.push_back(lineOf(side, vector(0, 0.01 * i, 0), {}, true));
+        sections.push_back(lineOf(side, vector(0, 0.01 * i, 0), {}, /*closed=*/true));
     __VN_SkinningData *data = VN_skinningDataAllocate();
     data->NB_SPLINE = side + 1;
 
@@ -63,9 +63,9 @@ static void skinnedMesh(benchmark::State &state, bool linkOnly)
         else
             vn_createSkinFromSpline(sections.data(), &skin, data);
     free(data);
-    VN_modelDispose(&skin, 0);
+    VN_modelDispose(&skin, VN_WITHOUT_BROTHERS);
     for (__VN_Model *section : sections)
-        VN_modelDispose(&section, 0);
+        VN_modelDispose(&section, VN_WITHOUT_BROTHERS);
 }
 BENCHMARK_CAPTURE(skinnedMesh, build, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(skinnedMesh, link, true)->Unit(benchmark::kMillisecond);

@@ -37,7 +37,7 @@ static vn_NurbsCrvPtr makeCurve(double x, double y, double radius, int steps)
 
 static void trimBy(VN_NurbsSrf *srf, VN_NurbsSrf *shape, __VN_NurbsCrv *curve, surfaceOpType operation)
 {
-    Trim *trim = VN_nurbsTrimCreateP(srf, curve, trimOpHole, trimProjParallel, trimCoordGlobal, {},
+    Trim *trim = VN_nurbsTrimCreateP(srf, curve, trimOpHole, trimProjParallel, trimCoordGlobal, /*eye=*/{},
                                      {0, 0, -1}, VN_identite, VN_identite, curve->noStep, operation);
     trim->shape = shape;
     VN_nurbsTrimTrim(trim);
@@ -70,7 +70,7 @@ static void finerCurve(benchmark::State &state)
     for (auto _ : state) {
         const vn_NurbsSrfPtr srf(VN_nurbsSrfCopy(shape.get()));
         trimBy(srf.get(), shape.get(), curve.get(), surfaceOpTrim);
-        if (srf->noTrims != 2)
+        if (srf->noTrims != 2) // the outline of the surface, and the hole
             state.SkipWithError("the hole is missing");
     }
     unsetenv("VN_NO_HIGH_DEGREE_TRIM");

@@ -76,7 +76,7 @@ void openView(bool isLarge)
 void drawScene(benchmark::State &state)
 {
     openView(state.range(2));
-    texbind(0, static_cast<int>(state.range(1)));
+    texbind(/*unused=*/0, static_cast<int>(state.range(1)));
     const auto strips = makeStrips(static_cast<int>(state.range(0)), 20, 50);
     size_t triangles = 0;
     for (const auto &strip : strips)
@@ -117,7 +117,7 @@ BENCHMARK(drawScene)
 void drawArrays(benchmark::State &state)
 {
     openView(state.range(2));
-    texbind(0, static_cast<int>(state.range(1)));
+    texbind(/*unused=*/0, static_cast<int>(state.range(1)));
     std::vector<Arrays::Vertex> vertices;
     std::vector<uint32_t> corners;
     for (const auto &strip : makeStrips(static_cast<int>(state.range(0)), 20, 50))

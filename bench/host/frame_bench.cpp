@@ -53,7 +53,7 @@ struct Host {
         }
 
         tool._renderMethod = RENDER_BUILT_IN;
-        tool._cameraType = 2;
+        tool._cameraType = SIZE_TYPED;
         tool._customXres = 1920;
         tool._customYres = 1080;
     }

@@ -61,7 +61,7 @@ static void BM_Frame(benchmark::State &state)
     BenchScene scene;
     for (int i = 0; i < state.range(0); ++i) {
         chains.push_back(bentChain(nbJoints, state.range(2)));
-        VN_graflistAddData(scene.list, chains.back()->root(), VN_GRAF_MODEL, 0);
+        VN_graflistAddData(scene.list, chains.back()->root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     for (const auto &chain : chains) {
         const auto length = float(nbJoints);

@@ -14,7 +14,7 @@ class Boxes
   public:
     Boxes(int count, bool touching)
     {
-        __VN_Model *floor = add(VN_meshGrid(1, 1, 1000, 1000), {});
+        __VN_Model *floor = add(VN_meshGrid(/*cellsX=*/1, /*cellsZ=*/1, 1000, 1000), {});
         for (int i = 0; i < count; ++i) {
             const int pile = i / 10;
             const VN_Vector inPile = {float(4 * (pile % 10)), 1 + 2 * float(i % 10), float(4 * (pile / 10))};
@@ -32,17 +32,19 @@ class Boxes
                 if (other != body)
                     stopBy(body, other, VN_OBSTACLE_BOX);
         }
-        VN_Vector down = {1, -910, 1};
+        VN_Vector down = {1, -910, 1}; // the Y scaling of a gravity is its strength
         gravity = VN_modelAllocate("gravity");
-        VN_modelSetScaling(gravity, &down, VN_SELECT_BRANCH, 0);
+        VN_modelSetScaling(gravity, &down, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         for (__VN_Model *body : bodies)
-            VN_conslistAddConstraint(body, VN_conslistConstrAllocate(VN_DYNCONS_GRAVITY, -1, gravity), 0);
+            VN_conslistAddConstraint(body,
+                                     VN_conslistConstrAllocate(VN_DYNCONS_GRAVITY, /*priority=*/-1, gravity),
+                                     /*checkDuplicate=*/0);
         all.push_back(gravity);
     }
     ~Boxes()
     {
         for (__VN_Model *model : all)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
     Boxes(const Boxes &) = delete;
 
@@ -53,7 +55,7 @@ class Boxes
     {
         __VN_Model *model = VN_modelAllocate("box");
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_modelComputeBounding(model);
         all.push_back(model);
         return model;
@@ -61,9 +63,10 @@ class Boxes
 
     static void stopBy(__VN_Model *body, __VN_Model *obstacle, VN_ObstacleKind kind)
     {
-        __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(VN_DYNCONS_OBSTACLE, -1, obstacle);
+        __VN_DynaConstrInfo *entry =
+            VN_conslistConstrAllocate(VN_DYNCONS_OBSTACLE, /*priority=*/-1, obstacle);
         entry->surfContact->obstacleKind = kind;
-        VN_conslistAddConstraint(body, entry, 0);
+        VN_conslistAddConstraint(body, entry, /*checkDuplicate=*/0);
     }
 
     std::vector<__VN_Model *> all;
@@ -95,7 +98,7 @@ static void BM_LinkBodies(benchmark::State &state)
     std::vector<__VN_Model *> bodies;
     for (int i = 0; i < state.range(0); ++i) {
         __VN_Model *body = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, nullptr);
-        VN_graflistAddData(scene.list, body, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(scene.list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         vn_dynaGiveBodyRecords(body);
         bodies.push_back(body);
     }
@@ -106,7 +109,7 @@ static void BM_LinkBodies(benchmark::State &state)
                     vn_dynaConstraintLink(body, VN_DYNCONS_OBSTACLE, other, VN_OBSTACLE_BOX);
         state.PauseTiming();
         for (__VN_Model *body : bodies)
-            VN_conslistDispose(body, 1, 0);
+            VN_conslistDispose(body, VN_EVERY_TYPE, 0);
         state.ResumeTiming();
     }
     state.SetItemsProcessed(state.iterations() * state.range(0) * (state.range(0) - 1));

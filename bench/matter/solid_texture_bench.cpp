@@ -21,7 +21,8 @@ BENCHMARK(noise);
 
 static void marble(benchmark::State &state)
 {
-    VN_Txt3d *txt = VN_ttMakeMarble(1, 0.5f, 1, int(state.range(0)), 1);
+    VN_Txt3d *txt =
+        VN_ttMakeMarble(/*frequency=*/1, 0.5f, /*turbulence=*/1, int(state.range(0)), /*decay=*/1);
     VN_ttSetColorMap(txt, {}, {}, {1, 1, 1, 1}, {}, {}, 0.25f, 0.5f, 0.75f);
 
     VN_RGBA colour;

@@ -46,8 +46,8 @@ static void texturePairs(benchmark::State &state, int method)
         state.PauseTiming();
         free(model->renVrt);
         free(model->renTri);
-        VN_makeVertices(model, -1);
-        texture.boundKey = -1;
+        VN_makeVertices(model, /*detail=*/-1);
+        texture.boundKey = -1; // its support must be measured anew
         state.ResumeTiming();
         VN_textureVerts(model);
     }
@@ -60,7 +60,7 @@ static void texturePairs(benchmark::State &state, int method)
     model->renTri = nullptr;
     model->tcoord = nullptr;
     model->txt = nullptr;
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 BENCHMARK_CAPTURE(texturePairs, planar, VN_T2D_XY)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(texturePairs, cylinder, VN_T2D_CYLINDRICAL)->Unit(benchmark::kMillisecond)->UseRealTime();

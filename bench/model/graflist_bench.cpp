@@ -29,8 +29,9 @@ struct Scene {
         VN_procData->dictIndex = VN_elemdictAdd();
         VN_procData->grafIndex = VN_grafListAdd();
         VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
-        static const int loaded = VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
+        static const int loaded =
+            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
         benchmark::DoNotOptimize(loaded);
         list = &VN_grafLists[VN_procData->grafIndex];
         VN_historyActive = 1;
@@ -44,7 +45,7 @@ struct Scene {
 
     __VN_GrafNode *add() const
     {
-        return VN_graflistAddData(list, VN_modelAllocate("part"), VN_GRAF_MODEL, 0);
+        return VN_graflistAddData(list, VN_modelAllocate("part"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
 };
 
@@ -60,7 +61,7 @@ static void ParentOneByOne(benchmark::State &state)
         __VN_GrafNode *root = scene->add(), *father = root;
         for (int i = 1; i < count; ++i) {
             __VN_GrafNode *node = scene->add();
-            VN_modelCreateParent(father, node, 0);
+            VN_modelCreateParent(father, node, VN_LEAVE_FATHER);
             father = i % depth == 0 ? root : node;
         }
         state.PauseTiming();
@@ -79,14 +80,14 @@ static void DeleteAScene(benchmark::State &state)
         state.PauseTiming();
         auto *scene = new Scene;
         __VN_Material *material = VN_materialAllocate();
-        VN_graflistAddData(scene->list, material, VN_GRAF_MATERIAL, 0);
+        VN_graflistAddData(scene->list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         for (int i = 0; i < count; i += inEach) {
             __VN_Model *root = VN_modelAllocate("part");
             for (int j = 1; j < inEach; ++j)
                 VN_modelCreateParentship(root, VN_modelAllocate("part"));
-            VN_graflistAddData(scene->list, root, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(scene->list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-                VN_materialAssociate(model, material, 1, 0, 0);
+                VN_materialAssociate(model, material);
         }
         state.ResumeTiming();
         vn_graflistDeleteAll(scene->list);
@@ -111,16 +112,17 @@ static void ExpandInstances(benchmark::State &state)
         VN_modelCreateParentship(master, VN_modelAllocate("part"));
     for (int i = 0; i < instances; ++i)
         VN_modelCreateParentship(root, VN_modelAllocate("instance"));
-    VN_graflistAddData(scene.list, master, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(scene.list, root, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(scene.list, master, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(scene.list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *instance = root->son; instance; instance = instance->brother) {
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
     }
 
     for (auto _ : state) {
-        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
-        VN_instanceDispose(&expansion, 0);
+        __VN_Model *expansion =
+            VN_modelExpandAllWithoutGeometry(root, /*father=*/nullptr, /*show=*/1, /*expand=*/1);
+        VN_instanceDispose(&expansion, VN_WITHOUT_BROTHERS);
     }
     state.SetItemsProcessed(state.iterations() * instances * 100);
 }

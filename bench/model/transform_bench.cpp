@@ -33,7 +33,7 @@ struct Scene {
     ~Scene()
     {
         for (__VN_Model *root : roots)
-            VN_modelDispose(&root, 0);
+            VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
     }
 };
 
@@ -44,7 +44,7 @@ static void PropagateWholeScene(benchmark::State &state)
     Scene scene(int(state.range(0)));
     for (auto _ : state)
         for (__VN_Model *root : scene.roots)
-            VN_modelUpdateSonState(nullptr, root, 1);
+            VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
     state.SetItemsProcessed(state.iterations() * MODELS);
 }
 BENCHMARK(PropagateWholeScene)->Arg(1)->Arg(10)->Arg(1000)->Unit(benchmark::kMillisecond);
@@ -55,7 +55,7 @@ static void PlaceEveryModelByItself(benchmark::State &state)
     Scene scene(int(state.range(0)));
     for (auto _ : state)
         for (__VN_Model *model : scene.models)
-            VN_modelUpdateSonState(model->father, model, 0);
+            VN_modelUpdateSonState(model->father, model, VN_MODEL_ALONE);
     state.SetItemsProcessed(state.iterations() * MODELS);
 }
 BENCHMARK(PlaceEveryModelByItself)->Arg(1)->Arg(10)->Arg(1000)->Unit(benchmark::kMillisecond);
@@ -67,7 +67,7 @@ static void LinkAndDisposeOfBrothers(benchmark::State &state)
         __VN_Model *father = VN_modelAllocate("father");
         for (int i = 0; i < count; ++i)
             VN_modelCreateParentship(father, VN_modelAllocate("son"));
-        VN_modelDispose(&father, 0);
+        VN_modelDispose(&father, VN_WITHOUT_BROTHERS);
     }
     state.SetItemsProcessed(state.iterations() * count);
 }
@@ -79,7 +79,7 @@ static void AddAHierarchyAndFindItsNodes(benchmark::State &state)
     VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
     for (auto _ : state) {
         for (__VN_Model *root : scene.roots)
-            VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         for (__VN_Model *model : scene.models)
             benchmark::DoNotOptimize(VN_findGlData(list, model, VN_GRAF_MODEL));
         VN_graflistClear(list);

@@ -52,12 +52,12 @@ static void sceneText(benchmark::State &state)
     VN_tellsProgress = 0;
     __VN_Model *model =
         VN_modelGetNode(hills(int(sqrt(double(state.range(0)) * 500))), VN_MODELTYPE_MESH, "hills");
-    VN_graflistAddData(scene.list, model, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(scene.list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     VN_Camera camera = {}, *cameras = &camera;
     VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
     VN_ElemDict render;
-    __VN_Elem *material = VN_createRenderDictionary(scene.dict, &render, 1, 1);
+    __VN_Elem *material = VN_createRenderDictionary(scene.dict, &render, /*expand=*/1, /*addDefault=*/1);
     VN_renderExecuteParms parms = {};
     parms.renderDict = &render;
     parms.sceneDict = scene.dict;
@@ -74,8 +74,8 @@ static void sceneText(benchmark::State &state)
     state.SetBytesProcessed(state.iterations() * int64_t(std::filesystem::file_size(target)));
 
     VN_renControlFreeTexts(&parms.control);
-    VN_deleteRenderDictionary(scene.dict, &render, material, 1);
-    VN_modelDispose(&model, 0);
+    VN_deleteRenderDictionary(scene.dict, &render, material, /*expanded=*/1);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 BENCHMARK(sceneText)->Arg(10)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 

@@ -34,7 +34,15 @@ const VN_Picture &frame()
                                               : third == 1 ? uint8_t((x + y) / (8 + channel))
                                                            : uint8_t(90 + (random >> 29)));
                 }
-        picture = {side, side, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(), nullptr};
+        picture = {side,
+                   side,
+                   /*ratio=*/1,
+                   VN_FIELD_BOTH,
+                   /*pad=*/0,
+                   planes[0].data(),
+                   planes[1].data(),
+                   planes[2].data(),
+                   nullptr};
     }
 
     return picture;

@@ -43,8 +43,15 @@ class PictureFile : public benchmark::Fixture
                 }
             ++channel;
         }
-        picture = {
-            side, side, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(), planes[3].data()};
+        picture = {side,
+                   side,
+                   /*ratio=*/1,
+                   VN_FIELD_BOTH,
+                   /*pad=*/0,
+                   planes[0].data(),
+                   planes[1].data(),
+                   planes[2].data(),
+                   planes[3].data()};
 
         path = "/tmp/picture_bench_" + std::to_string(getpid()) + ".pic";
         VN_pictureWrite(path.c_str(), &picture, nullptr);

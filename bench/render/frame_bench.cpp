@@ -80,9 +80,9 @@ class HillyScene
         VN_procData->grafIndex = VN_grafListAdd();
         list = &VN_grafLists[VN_procData->grafIndex];
         dict = VN_elemDicts[VN_procData->dictIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
         if (VN_RD.count == 0)
-            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", /*report=*/1);
 
         VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
         camera.position = {0, 14, 22};
@@ -114,9 +114,9 @@ class HillyScene
     ~HillyScene()
     {
         VN_graflistClear(list);
-        VN_elemdictDispose(dict, 0);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         std::filesystem::remove_all(folder);
     }
 
@@ -150,8 +150,8 @@ class HillyScene
             const VN_Vector position = {30 * (float(i % side) / float(side) - 0.5f), 2,
                                         30 * (float(i / side) / float(side) - 0.5f)};
             const VN_Vector size = {30 / float(side), 1, 30 / float(side)};
-            VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, 0);
-            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+            VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         }
     }
 
@@ -160,7 +160,7 @@ class HillyScene
     {
         for (__VN_Model *joint : joints)
             joint->vrot.z = angle;
-        VN_modelUpdateSonState(nullptr, models.front(), 1);
+        VN_modelUpdateSonState(nullptr, models.front(), VN_WITH_SUBTREE);
         VN_envelopCompUpdate(skin);
     }
 
@@ -170,7 +170,7 @@ class HillyScene
     {
         for (size_t i = 0; i < models.size(); i += step) {
             const VN_Vector position = {0, height, 0};
-            VN_modelSetTranslation(models[i], &position, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(models[i], &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         }
     }
     std::chrono::duration<double> loading = {}; // time spent on loading models from files
@@ -180,7 +180,7 @@ class HillyScene
     {
         scene = std::make_unique<vn_RenderScene>([](const __VN_GrafNode *) { return 1; });
         VN_ren = VN_defaultControl;
-        VN_ren.renmode = 2;
+        VN_ren.renmode = VN_RENDERS_SEQUENCE;
         VN_database = {};
         VN_database.camera = camera;
         VN_database.lights = scene->lights;
@@ -191,7 +191,7 @@ class HillyScene
 
     void finish()
     {
-        VN_renExit(scene->models, 1);
+        VN_renExit(scene->models, /*freeCoords=*/1);
         VN_chunkFreeAll(VN_renChunk);
         scene.reset();
     }
@@ -201,14 +201,14 @@ class HillyScene
     __VN_Model *bound(__VN_Model *ground)
     {
         skin = ground;
-        __VN_Model *limb = addBone(nullptr, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, -15), *last = limb;
+        __VN_Model *limb = addBone(/*father=*/nullptr, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, -15), *last = limb;
         for (int i = 0; i < 30; ++i)
             joints.push_back(last = addBone(last, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, i ? 1 : 0));
         addBone(last, VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, 1);
         VN_modelCreateParentship(joints[0], skin);
         skin->trans.x = 15;
         skin->envRole = VN_ENV_LOCAL;
-        VN_modelUpdateSonState(nullptr, limb, 1);
+        VN_modelUpdateSonState(nullptr, limb, VN_WITH_SUBTREE);
         VN_envelopSkelAssign(skin, limb, 1000, VN_ASSMTHD_WEIGHTED);
         return limb;
     }
@@ -227,7 +227,7 @@ class HillyScene
     void add(__VN_Model *model)
     {
         models.push_back(model);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
 
     template <class Place>
@@ -258,11 +258,11 @@ class HillyScene
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
         if (isFromFile) {
             const std::string path = folder + "/" + name;
-            VN_omodelBinaryWrite(path.c_str(), model, 0);
-            VN_modelDispose(&model, 0);
+            VN_omodelBinaryWrite(path.c_str(), model, /*markSaved=*/0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
             malloc_trim(0);
             const auto start = std::chrono::steady_clock::now();
-            model = VN_omodelBinaryRead(path.c_str(), nullptr, 0);
+            model = VN_omodelBinaryRead(path.c_str(), /*model=*/nullptr, /*mode=*/0);
             loading += std::chrono::steady_clock::now() - start;
         }
         add(isSkin && models.empty() ? bound(model) : model);
@@ -270,8 +270,9 @@ class HillyScene
         strcpy(material->name, name);
         material->diffuse = colour;
         material->reflect = rays == REFLECTIONS ? 0.3f : 0;
-        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0); // a render prepares only materials that have a node
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL,
+                           VN_ADD_UNSELECTED); // a render prepares only materials that have a node
+        VN_materialAssociate(model, material);
     }
 
     int rays;
@@ -332,7 +333,7 @@ void Flight(benchmark::State &state)
 // The ground consists of many models. With the third argument, every tenth of them moves from frame to frame
 void ManyModels(benchmark::State &state)
 {
-    HillyScene scene(1000 * state.range(0), SHADOWS, false, int(state.range(1)));
+    HillyScene scene(1000 * state.range(0), SHADOWS, /*isFromFile=*/false, int(state.range(1)));
     int frame = 0;
     const auto renderNext = [&] {
         if (state.range(2))
@@ -348,7 +349,7 @@ void ManyModels(benchmark::State &state)
 // Many models that stand still, with or without motion blur, for which the renderer has to find out that nothing moves
 void ManyStillModels(benchmark::State &state)
 {
-    HillyScene scene(100, SHADOWS, false, int(state.range(0)));
+    HillyScene scene(100, SHADOWS, /*isFromFile=*/false, int(state.range(0)));
     VN_defaultControl.motnblur = int16_t(state.range(1));
     for (int i = 0; i < 3; ++i)
         VN_sequenceRender();
@@ -360,7 +361,7 @@ void ManyStillModels(benchmark::State &state)
 // A skeleton bends the ground
 void BendingSkin(benchmark::State &state)
 {
-    HillyScene scene(1000 * state.range(0), SHADOWS, false, 1, true);
+    HillyScene scene(1000 * state.range(0), SHADOWS, /*isFromFile=*/false, /*side=*/1, /*isSkin=*/true);
     int frame = 0;
     VN_sequenceRender();
     for (auto _ : state) {
@@ -374,7 +375,7 @@ void FirstPicture(benchmark::State &state)
 {
     double loading = 0;
     for (auto _ : state) {
-        HillyScene scene(1000 * state.range(0), int(state.range(1)), true);
+        HillyScene scene(1000 * state.range(0), int(state.range(1)), /*isFromFile=*/true);
         const auto start = std::chrono::steady_clock::now();
         VN_sequenceRender();
         const std::chrono::duration<double> rendering = std::chrono::steady_clock::now() - start;
@@ -399,7 +400,7 @@ int64_t kilobytesOf(const char *field)
 void measurePeakFromHere()
 {
     if (FILE *peak = fopen("/proc/self/clear_refs", "w")) {
-        fputs("5", peak);
+        fputs("5", peak); // sets VmHWM to the present size
         fclose(peak);
     }
 }
@@ -428,7 +429,7 @@ void SurfaceMemory(benchmark::State &state)
 // the model counts, too
 void Memory(benchmark::State &state)
 {
-    HillyScene scene(1000 * state.range(0), int(state.range(1)), true);
+    HillyScene scene(1000 * state.range(0), int(state.range(1)), /*isFromFile=*/true);
     measurePeakFromHere();
     for (auto _ : state)
         for (int frame = 0; frame < state.range(2); ++frame) {
@@ -450,7 +451,7 @@ void Prepare(benchmark::State &state)
     }
 }
 
-void FileForRays(benchmark::State &state)
+void BinForRays(benchmark::State &state)
 {
     HillyScene &scene = sceneFor(state);
     scene.prepare();
@@ -464,7 +465,7 @@ void Sample(benchmark::State &state)
     HillyScene &scene = sceneFor(state);
     scene.prepare();
     for (auto _ : state)
-        vn_samplePicture(true, [](VN_RGBAZO *, int) {});
+        vn_samplePicture(/*adaptive=*/true, [](VN_RGBAZO *, int) {});
     scene.finish();
 }
 
@@ -474,7 +475,7 @@ void HiddenLines(benchmark::State &state)
     sceneFor(state);
     const std::string file = std::string(VN_picturePath) + "/lines";
     for (auto _ : state)
-        VN_hiddenRefresh(file.c_str(), 0, 0, 1);
+        VN_hiddenRefresh(file.c_str(), /*display=*/0, /*wait=*/0, /*allEdges=*/1);
 }
 
 // Single rays, on one core
@@ -548,7 +549,7 @@ void ShadowRays(benchmark::State &state)
     size_t at = 0;
     for (auto _ : state) {
         benchmark::DoNotOptimize(vn_boxTreeObstacles(frame.boxes, bundles[at], vn_rayMargin));
-        at = at + 2 < bundles.size() ? at + 1 : 0;
+        at = at + 2 < bundles.size() ? at + 1 : 0; // the last bundle isn't full
     }
     state.SetItemsProcessed(state.iterations() * vn_mostBundled);
     scene.finish();
@@ -576,7 +577,7 @@ BENCHMARK(ManyModels)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 BENCHMARK(ManyStillModels)
-    ->ArgNames({"side", "open"})
+    ->ArgNames({"side", "motion blur"})
     ->ArgsProduct({{45, 100}, {0, 1}})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
@@ -595,7 +596,7 @@ BENCHMARK(SurfaceMemory)
     ->Iterations(2)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
-BENCHMARK(FileForRays)
+BENCHMARK(BinForRays)
     ->Args({100, SHADOWS})
     ->Args({1000, SHADOWS})
     ->Args({4000, SHADOWS})

@@ -11,7 +11,7 @@
 
 static QLN_Scene startScene()
 {
-    static const int started = QLN_Init("rsrc", 0);
+    static const int started = QLN_Init("rsrc", /*loadDatabases=*/0);
     QLN_Scene scene;
     if (started != 0 || QLN_sceneReset() != 0 || QLN_sceneGetCurrent(&scene) != 0) {
         fprintf(stderr, "The scene API doesn't start here: run this in the project's folder.\n");
@@ -52,7 +52,7 @@ static void visitScene(benchmark::State &state)
     int swapped = 0;
     for (auto _ : state) {
         QLN_sceneSwap(&other, &saved, &swapped);
-        QLN_sceneSwap(&saved, nullptr, &swapped);
+        QLN_sceneSwap(&saved, /*saved=*/nullptr, &swapped);
     }
 }
 BENCHMARK(visitScene);

@@ -12,7 +12,7 @@
 
 static QLN_Scene startScene()
 {
-    static const int started = QLN_Init("rsrc", 0);
+    static const int started = QLN_Init("rsrc", /*loadDatabases=*/0);
     QLN_Scene scene;
     if (started != 0 || QLN_sceneReset() != 0 || QLN_sceneGetCurrent(&scene) != 0) {
         fprintf(stderr, "The scene API doesn't start here: run this in the project's folder.\n");
@@ -93,7 +93,7 @@ static void linkLargeMesh(benchmark::State &state)
     __VN_Elem *elem;
     __VN_Model *record;
     void *data;
-    qln_modelGetData(&scene, &model, QLN_GEOM_ORIGINAL, 0, &elem, &record, &data);
+    qln_modelGetData(&scene, &model, QLN_GEOM_ORIGINAL, /*index=*/0, &elem, &record, &data);
     const auto *source = static_cast<const VN_Mesh *>(data);
     for (auto _ : state) {
         VN_Mesh *mesh = VN_meshAllocate();
@@ -126,7 +126,7 @@ static void readLargeMesh(benchmark::State &state)
     QLN_Elem model = square.add(scene);
     std::vector<QLN_DVector> vertices(square.vertices.size());
     for (auto _ : state)
-        benchmark::DoNotOptimize(QLN_modelGetVertices(&scene, &model, QLN_GEOM_ORIGINAL, 0,
+        benchmark::DoNotOptimize(QLN_modelGetVertices(&scene, &model, QLN_GEOM_ORIGINAL, /*index=*/0,
                                                       int(vertices.size()), vertices.data()));
     QLN_elementDestroy(&scene, &model);
 }
@@ -142,7 +142,7 @@ static void createCurves(benchmark::State &state)
         state.ResumeTiming();
         for (int i = 0; i < state.range(0); ++i) {
             QLN_Elem curve;
-            if (QLN_splineCreate(&scene, 3, 0, 4, points, &curve) != 0)
+            if (QLN_splineCreate(&scene, 3, /*closed=*/0, 4, points, &curve) != 0)
                 return state.SkipWithError("refused");
         }
     }
@@ -167,8 +167,8 @@ static void createFormulas(benchmark::State &state)
         state.ResumeTiming();
         for (int i = 1; i <= state.range(0); ++i) {
             QLN_Elem formula;
-            if (QLN_expressionCreate(&scene, &models[size_t(i)], "etrnx", 0, nullptr, nullptr, text.c_str(),
-                                     &formula) != 0)
+            if (QLN_expressionCreate(&scene, &models[size_t(i)], "etrnx", /*nbvars=*/0, /*varnames=*/nullptr,
+                                     /*varstrs=*/nullptr, text.c_str(), &formula) != 0)
                 return state.SkipWithError("refused");
         }
     }

@@ -17,8 +17,9 @@ static void saveTenLights(benchmark::State &state)
     const std::string path = std::string(mkdtemp(folder.data())) + "/bench";
     QLN_Scene scene;
     int database = -1;
-    if (QLN_Init("rsrc", 0) != 0 || QLN_sceneReset() != 0 || QLN_sceneGetCurrent(&scene) != 0 ||
-        QLN_databaseNew(folder.c_str(), "bench", 0, &database) != 0)
+    if (QLN_Init("rsrc", /*loadDatabases=*/0) != 0 || QLN_sceneReset() != 0 ||
+        QLN_sceneGetCurrent(&scene) != 0 ||
+        QLN_databaseNew(folder.c_str(), "bench", /*writeList=*/0, &database) != 0)
         return state.SkipWithError("run it where the resources lie");
 
     for (int i = 0; i < state.range(0); ++i)

@@ -77,14 +77,14 @@ static Seconds render(const fs::path &folder, const char *frames)
 
 static void makeScene(const fs::path &folder, const std::function<void()> &fill)
 {
-    static const int started = QLN_Init(findResources().c_str(), 0);
+    static const int started = QLN_Init(findResources().c_str(), /*loadDatabases=*/0);
     check(started, "starting");
     QLN_Scene scene = newScene();
     setFrames(FRAMES);
     setSize(1920, 1080);
     VN_tellsProgress = 0;
     aim(vector(0, 14, 22), {});
-    addLight("lamp", VN_LIGHT_POINT, vector(12, 12, 6), vector(1, 1, 1), true);
+    addLight("lamp", VN_LIGHT_POINT, vector(12, 12, 6), vector(1, 1, 1), /*shadow=*/true);
     fill();
     VN_sceneFrameUpdate(VN_frameCurrent);
     save(openDatabase(databaseIn(folder)), scene, "scene");

@@ -28,7 +28,7 @@ BENCHMARK(mallocRecords);
 static void chunkRecords(benchmark::State &state)
 {
     VN_ChunkBuffer *arena = VN_chunkAllocate(200, 5000000);
-    VN_chunkMalloc(arena, 8);
+    VN_chunkMalloc(arena, 8); // makes the first block, in which the mark then lies
     int mark;
     VN_chunkSaveCurrent(arena, &mark);
 

@@ -28,7 +28,8 @@ static void sortKeys(benchmark::State &state)
     std::vector<void *> data(keys.size());
     for (auto _ : state) {
         std::copy(keys.begin(), keys.end(), sorted.begin());
-        VN_quicksort(sorted.data(), state.range(2) ? data.data() : nullptr, 0, int(keys.size()) - 1, 0);
+        VN_quicksort(sorted.data(), state.range(2) ? data.data() : nullptr, /*first=*/0, int(keys.size()) - 1,
+                     /*record=*/0);
     }
     state.SetItemsProcessed(state.iterations() * keys.size());
 }
@@ -42,7 +43,7 @@ static void sortSortedAndRecord(benchmark::State &state)
 {
     std::vector<int> keys = keysInOrder(ascending, state.range(0));
     for (auto _ : state) {
-        VN_quicksort(keys.data(), nullptr, 0, int(keys.size()) - 1, 1);
+        VN_quicksort(keys.data(), nullptr, /*first=*/0, int(keys.size()) - 1, /*record=*/1);
         VN_swapDispose();
     }
     state.SetItemsProcessed(state.iterations() * keys.size());

@@ -55,6 +55,7 @@ static void simulatePresses(int item)
         const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
         if (shown.empty())
             return {};
+        // A question that the command asks is answered by its first button
         const VN_Scroll &button = shown.back()->items[vn_isQuestion(shown.back()->number) ? 0 : item - 1];
         return {gl::pointer((button.x1 + button.x2) / 2, (button.y1 + button.y2) / 2),
                 gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
@@ -62,7 +63,12 @@ static void simulatePresses(int item)
     gl::simulateUser({[] { return true; }, press});
 }
 
-enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET }; // what one of the views shows
+enum Scene : int64_t {
+    LOOSE,
+    BELOW_A_NULL,
+    BESIDE_SCHEMATIC,
+    BESIDE_SPREADSHEET
+}; // what one of the views shows
 
 static void fillWithCubes(int count, Scene scene)
 {
@@ -81,26 +87,27 @@ static void fillWithCubes(int count, Scene scene)
         if (father)
             VN_modelCreateParentship(father, model);
         else
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     if (father)
-        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     std::vector<__VN_Model *> cubes;
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_modelOf(node); model && model != father)
             cubes.push_back(model);
     for (__VN_Model *model : cubes) {
         __VN_Material *material = VN_materialAllocate();
-        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, material);
     }
     vn_windowCameraMenuSet(&VN_template.views[1], scene == BESIDE_SCHEMATIC     ? VN_SLOT_SCHEMATIC
                                                   : scene == BESIDE_SPREADSHEET ? VN_SLOT_SPREADSHEET
                                                                                 : VN_SLOT_PERSPECTIVE);
     if (scene == BESIDE_SPREADSHEET)
-        VN_sprdLoadPreDefSetup(&VN_template.views[1], 0, 1);
-    VN_elemdictChangeDscName(vn_currentDict(), 0, "shot", 1, 0, nullptr); // as after a save
-    VN_autozoom(nullptr, nullptr, 0, 1, 1);
+        VN_sprdLoadPreDefSetup(&VN_template.views[1], /*setup=*/0, /*redraw=*/1);
+    VN_elemdictChangeDscName(vn_currentDict(), /*unused=*/0, "shot", /*fillEmpty=*/1, /*replaceOld=*/0,
+                             /*oldPrefix=*/nullptr); // as after a save
+    VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, /*allNodes=*/1, /*allViews=*/1);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_modelOf(node) && vn_modelOf(node) != father)
             node->selected = VN_SELECTED_NODE;
@@ -144,10 +151,10 @@ static const std::vector<Command> &commands()
              VN_doFather(&event);
          }},
         {"Symmetry", [] { vn_symmetrySelection(); }, dialogs::symmetry_plane::OK},
-        {"Duplicate From Animation", [] { VN_duplicateFromAnim(0, 0); }},
-        {"Instantiate From Animation", [] { VN_duplicateFromAnim(0, 1); }},
+        {"Duplicate From Animation", [] { VN_duplicateFromAnim(/*step=*/0, /*instance=*/0); }},
+        {"Instantiate From Animation", [] { VN_duplicateFromAnim(/*step=*/0, /*instance=*/1); }},
         {"Plot, Translation", [] { vn_plotFrames(VN_PLOT_TRANSLATION, 1, 2); }},
-        {"Plot, Shapes", [] { vn_plotShapes(1, 2, 1, 2); }},
+        {"Plot, Shapes", [] { vn_plotShapes(1, 2, /*step=*/1, 2); }},
         {"Physics, Matter",
          [] {
              if (vn_dynadialogCheckValidity(dialogs::matter::DIALOG))

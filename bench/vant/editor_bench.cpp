@@ -74,10 +74,10 @@ static bool fill(int count, int segments)
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
                               count == 1 ? gridAsRead(segments) : VN_meshSphere(1, segments / 2, segments));
         VN_modelSetState(model, &one, &none, &position);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     VN_windowSetPerspectiveActive();
-    VN_autozoom(nullptr, nullptr, 0, 1, 1);
+    VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, /*allNodes=*/1, /*allViews=*/1);
     VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
     vn_refreshViews();
     gl::finish();
@@ -244,7 +244,7 @@ static void addModel(VN_ModelType type, void *definition, int number)
                     position = {float(number % 32) - 16, float(type), float(number / 32) - 16};
     VN_modelAddDefinition(model, type, definition);
     VN_modelSetState(model, &one, &none, &position);
-    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 }
 
 // Turns a view of a thousand copies of each surface and curve of the demo, drawn as lines
@@ -279,7 +279,7 @@ BENCHMARK(TurnCurved)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProc
 
 static void moveSelected()
 {
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, 0, nullptr, '\0');
+    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, '\0');
 }
 
 static void DragModel(benchmark::State &state)
@@ -296,7 +296,7 @@ static void Undo(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     selectOnly(someModel(0));
     const VN_Vector offset = {1, 0, 0};
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &offset, '+');
+    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, /*centre=*/0, &offset, '+');
     int redo = 0;
     for (auto _ : state) {
         asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
@@ -315,7 +315,7 @@ static void MoveBesideLarge(benchmark::State &state)
     selectOnly(someModel(0)); // the ball, since the newest model comes first
     const VN_Vector offset = {0.01f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &offset, '+'); });
+        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, /*centre=*/0, &offset, '+'); });
         refreshAsTheProgram();
     }
 }
@@ -406,7 +406,7 @@ static void DragPoints(benchmark::State &state)
             const double before = irix::now();
             asCommand([&] {
                 isDragged &= dragOnce(&VN_template.views[0], passes, FARTHEST, [] {
-                    VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, nullptr, '\0');
+                    VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*typed=*/nullptr, '\0');
                 });
             });
             refreshAsTheProgram();
@@ -440,8 +440,8 @@ static void FirstDrag(benchmark::State &state)
         refreshAsTheProgram();
         state.ResumeTiming();
         asCommand([&] {
-            isDragged &= dragOnce(&VN_template.views[0], 1, 2, [] {
-                VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, nullptr, '\0');
+            isDragged &= dragOnce(&VN_template.views[0], /*passes=*/1, 2, [] {
+                VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*typed=*/nullptr, '\0');
             });
         });
         refreshAsTheProgram();
@@ -557,7 +557,7 @@ static void Randomize(benchmark::State &state)
     for (auto _ : state) {
         asCommand([&] {
             vn_modelSaveHistoryPoints(node);
-            VN_meshRandomize(static_cast<VN_Mesh *>(model->data[0]), &size, 1, 0);
+            VN_meshRandomize(static_cast<VN_Mesh *>(model->data[0]), &size, /*passes=*/1, /*taggedOnly=*/0);
             VN_modelTouchGeometry(model);
             vn_refreshSelected();
         });
@@ -623,7 +623,7 @@ class ShadedAlone
     {
         VN_windowSetPerspectiveActive();
         VN_windowZoomWin(VN_mdlPers);
-        VN_autozoom(nullptr, nullptr, 0, 1, 1);
+        VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, /*allNodes=*/1, /*allViews=*/1);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
         refreshAsTheProgram();
     }

@@ -52,6 +52,6 @@ int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const 
 int VN_edElementStaticValueSet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                VN_AttributeValue *value, int unused, const char *customName);
 
-// The relation to the expression that drives a parameter, or null; type -1: any parameter
+// The relation to the expression that drives a parameter, or null; fcvType -1: any parameter
 VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int fcvType);
 int VN_relGetFcvNumber(int attribId); // number of curves of an attribute, -1: unknown attribute

@@ -70,7 +70,7 @@ int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 
 // *order below 0: `a` comes first. If only one element has the attribute, the other counts as 0 or as an empty text
 int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIndex *index, int *order);
-int VN_edCheckPrefixEditable(VN_ElemIdentity *elem); // 1: a root that isn't shared
+int VN_edCheckPrefixEditable(VN_ElemIdentity *elem); // 1: it is the root of a hierarchy, and not shared
 
 // ---- By f-curve type, for any record, whether it is in a scene or not. They return 0 if the record has no such
 // parameter

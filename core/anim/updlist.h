@@ -35,14 +35,15 @@ struct VN_Vector;
 // with their inputs and pivotData
 struct VN_UpdList {
     int32_t count;
-    // In the order of evaluation. If VN_viewerUpdOpt has bit 4, a node with chapter -1 follows the last one
+    // In the order of evaluation. If VN_viewerUpdOpt has bit 0x4, a node with chapter -1 follows the last one
     VN_UpdNode *nodes;
     int32_t dirty;      // = 1; the list has to be sorted before use
     int32_t changes;    // VN_ElemDict::changes at the sort
     VN_UpdIndex *index; // private: made when it is first needed, and dropped when nodes are added or removed
 };
 
-// One relation of an element, or all relations of a type that are evaluated together
+// One relation of an element, or all relations of a type that are evaluated together. "link" marks pointers to what the
+// scene owns
 struct VN_UpdNode {
     int32_t chapter;
     int32_t group;    // VN_RelGroup, by which the handler is chosen
@@ -171,7 +172,7 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
                         int selectedOnly);
 
 // These sort into localUpdList: what one element needs, or the selected elements with all that depends on them, which
-// are marked as `selected` too. While the scene's list is clean, the nodes for one element are taken from it, which is
+// are marked as `selected` too. implicit 1: also by dependencies that aren't stored as relations. While the scene's list is clean, the nodes for one element are taken from it, which is
 // much faster than sorting the whole scene
 int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapter, int index, int group,
                                int walkOnly);
@@ -201,11 +202,11 @@ __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root);
 
 // ---- Handlers that other sources call too
 
-// mode: VN_ConstraintMode; -1: takes the mode from the list
+// mode: the VN_ConstraintMode of what the user is doing; -1: the scene is evaluated
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode);
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode);
 
-// move may be null
+// move: how far the user has moved the model, or null
 void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode = -1,
                                    const VN_Vector *move = nullptr);
 
@@ -225,7 +226,7 @@ VN_Vector vn_modelPositionOnPath(const __VN_Model *model, const __VN_Model *path
 // Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
 bool vn_modelIsEvaluated(const __VN_Model *model); // true: the evaluation of the scene has a node for it
-int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
+int VN_modelMove(__VN_Model *model);               // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 
 // For commands that have changed something: evaluates the scene at VN_frameCurrent, and shows it. Values that the user

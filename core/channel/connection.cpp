@@ -119,6 +119,7 @@ static bool sameAccess(const VN_ExpArgNode &a, const VN_ExpArgNode &b)
     }
 }
 
+// `pair` of a channel's leaf has the numbers of the driver and of its channel.
 bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b)
 {
     if (vn_chnIsChannel(a) && vn_chnIsChannel(b))
@@ -139,6 +140,7 @@ static bool anyLeaf(expr_node *tree, Fits fits)
     return isFound;
 }
 
+// Numbers below 0 mean any driver, and any of its channels.
 static bool refersTo(vn_ChnLeaf *leaf, vn_ChnRef channel)
 {
     return vn_chnIsChannel(leaf) && (channel.driver < 0 || leaf->data.pair[0] == channel.driver) &&

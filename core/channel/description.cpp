@@ -315,7 +315,7 @@ void VN_chnDrvCusOK(_vn_ChnDrv *driver)
         VN_getStateItem(effect->dialog.dialog, SWITCH, &on);
         driver->on = on;
     }
-    char *values = VN_cusEncodeDataString(&effect->dialog, /*time=*/0, nullptr);
+    char *values = VN_cusEncodeDataString(&effect->dialog, /*time=*/0, /*extra=*/nullptr);
     driver->parameters = values ? values : "";
     free(values);
 }

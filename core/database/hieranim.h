@@ -39,9 +39,9 @@ struct VN_HierAnimElem {
     char *name;
     int32_t fth; // the parent's index; -1: root
     int32_t nbItems;
-    int32_t *kind;  // VN_HierItemKind
-    int32_t *relid; // -1: no relation
-    int32_t *occid;
+    int32_t *kind;   // VN_HierItemKind
+    int32_t *relid;  // -1: no relation
+    int32_t *occid;  // for the curve that switches a relation: which of those with this id; -1: none
     void **data;     // static values are owned, curves aren't
     int32_t *sel;    // = 1
     int32_t *act;    // set by the track filter

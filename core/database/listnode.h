@@ -13,7 +13,7 @@ struct VN_Textlist;
 
 // The file name of an element, in parts. Use VN_dbListNodeAllocate and VN_dbListNodeFree
 struct VN_DbListNode {
-    char *origin; // path of the database it came from, not owned; null once that database is removed
+    char *origin;     // path of the database it came from, not owned; null once that database is removed
     char *listedName; // the name under which a scene lists the element
     // = ""; relative to the chapter and ends in "/"; outside of the database if it begins with "/", "~" or "$". For
     // PICTURES elements of a scene it is the whole path without ".pic"
@@ -85,7 +85,8 @@ void VN_dbFileAccessDump(int mode);               // prints the mode bits on sta
 int VN_dbSetFileLock(const char *path, int lock); // 1: removes write permission, 0: restores it
 
 // Moves or copies a file; 1: done. If dest is a directory, the file keeps its name there. Locked files are never
-// overwritten. checkWrite: a locked source isn't moved
+// overwritten. checkWrite: a locked source isn't moved. remote: a path may be on another machine, "host:path"; only
+// copies can be
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite);
 
 // Moves or copies the icon that belongs to an element's files: "car-wheel.icn" for "car-wheel.3-0.hrc". Also returns 1
@@ -151,14 +152,14 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
 // *lines becomes a new list that the caller frees; 0: the file can't be opened, and *lines isn't written
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines);
 
-// dialog null: shows the message in the status line; the texts may be null
+// Shows the message in an item of the dialog; dialog null: in the status line. The texts may be null
 void VN_dbMMessage(int code, int item, __VN_Dialog *dialog, const char *first, const char *second);
 
 // Asks the user, and returns the number of the button, from 0. If the box can't open, it returns the harmless one
 int VN_dbMRequest2(int code, int number1 = 0, int number2 = 0, int unused = 0);
 void vn_dbMRequest(int code, int number1 = 0, int number2 = 0,
-                   const char *text = nullptr);                           // has only one button
-void VN_dbMGetInputLine(char *line, int capacity);                        // from standard input, cut to fit
+                   const char *text = nullptr);    // has only one button
+void VN_dbMGetInputLine(char *line, int capacity); // from standard input, cut to fit
 
 // Lists the files of a chapter into the dictionary
 void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int recurse);
@@ -183,9 +184,11 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
                     VN_ElemList *srcList, VN_ElemList *dstList, int srcChapter, int dstChapter,
                     VN_Textlist *picked, int copy, int remote, int ask, int keep, int rename,
                     const char *name, VN_ElemList *users = nullptr);
-int VN_dbMSceneFilesMoveDel(VN_DbInfo *, VN_DbInfo *, VN_ElemDict *, VN_ElemDict *, VN_ElemList *,
-                            VN_ElemList *, VN_Textlist *, int copy, int del, int pics, int scn, int remote,
-                            int ask, int force, int rename, const char *name);
+// pics 1: also the pictures; scn 1: only the description of the scene
+int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *unusedDict, VN_ElemDict *dstDict,
+                            VN_ElemList *sceneList, VN_ElemList *unusedList, VN_Textlist *picked, int copy,
+                            int del, int pics, int scn, int remote, int ask, int force, int rename,
+                            const char *name);
 
 // Converts a file to text, and changes `path` to the result. 0: it is a text file already
 int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *temporary, const char **converter);

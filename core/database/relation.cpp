@@ -135,9 +135,10 @@ struct Link {
     int srcChapter = 0, dstChapter = 0;
     int srcGroup = 0, dstGroup = 0;
     int source, dest;
-    int serial = -1;
-    int rank = 0, fanout = 0;
-    int position = 0;
+    int serial = -1;  // relations with the same number belong together, such as those of one expression
+    int rank = 0;     // the order in a group of relations
+    int fanout = 0;   // how many such relations a source can have
+    int position = 0; // among the equal relations of the source, from 1; 0: the last
     void *data = nullptr;
     int active = 1;
     int checkFanout = 1;
@@ -407,7 +408,7 @@ static bool readRule(VN_RelDict *rd, int rule, Link *link)
 int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                            int position)
 {
-    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, nullptr);
+    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, /*data=*/nullptr);
 }
 
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
@@ -468,7 +469,7 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 
 static void copyRenderRelations(VN_ElemDict *dict, VN_RelDict *rd, int chapter, const __VN_Elem *elem)
 {
-    constexpr int rule = 0; // like 1
+    constexpr int rule = 0; // means the first rule, as 1 does
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
         if (VN_reldictGetRelRenderFlag(rd, rel.id))
             VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, elem->index, rel.elem, rel.id,
@@ -850,7 +851,7 @@ void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Ele
 
     VN_elemdictAddSerialRelation(dict, &VN_RD, shader->chapterId, chapter, rule.srcGroup, rule.dstGroup,
                                  shader->elemIndex, index, VN_REL_SHADER_REFERENCE, arrayId, firstRule,
-                                 /*position=*/0, nullptr, /*active=*/1, /*checkFanout=*/0);
+                                 /*position=*/0, /*data=*/nullptr, /*active=*/1, /*checkFanout=*/0);
 }
 
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,

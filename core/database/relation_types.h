@@ -2,9 +2,11 @@
 
 #include <stdint.h>
 
-// The types of relations between two elements: the id of a VN_ARelation. rsrc/Relations.rsrc uses the same names, and
-// lists the chapters and groups that each type connects.
+// The types of relations between two elements: the id of a VN_ARelation. The source depends on the destination, as a
+// son on its father. rsrc/Relations.rsrc uses the same names, and lists the chapters and groups that each type
+// connects.
 enum VN_RelationType : int32_t {
+    // Below 0: exist only while a scene is sorted (sceneelem/implicit_relations.cpp)
     VN_REL_PICTURE_SCRIPT = -400,
     VN_REL_ORDER_PARAM_PARENT = -108,
     VN_REL_ORDER_SHAPE_PARAM = -107,

@@ -444,8 +444,8 @@ Record *zeroed()
 
 VN_RelSymmData *newSymmetry()
 {
-    return VN_symmetryCreateData(/*plane=*/0, /*hcLen=*/0, /*fStrt=*/0, /*fDurn=*/0, nullptr, nullptr,
-                                 nullptr);
+    return VN_symmetryCreateData(/*plane=*/0, /*hcLen=*/0, /*fStrt=*/0, /*fDurn=*/0, /*lRot=*/nullptr,
+                                 /*gRot=*/nullptr, /*aRot=*/nullptr);
 }
 
 VN_RelQSData *newQuickStretch()

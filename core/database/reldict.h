@@ -122,6 +122,7 @@ int vn_reldictGetRelUpdlattr(VN_RelDict *rd, int id, int *noNode, int *transfoFi
 // 1: relations of this type lead to f-curves; also gives the fan-out
 int VN_reldictCheckRelAnim(VN_RelDict *rd, int id, int *fanout, const VN_ChapIds *ids);
 int VN_reldictCheckUnCompleteRelation(VN_RelDict *rd, int id); // 1: the rule leaves a chapter open
+// A step of the update list is switched off if at least this many of its relations are
 int VN_reldictNbRelForDeactCount(VN_RelDict *rd, int id);
 
 // dependent 0: whether key commands save and change its keys, 1: whether updates follow and evaluate it
@@ -130,7 +131,8 @@ int VN_reldictIsRelActive(VN_RelDict *rd, int id, int dependent);
 // The same switches, in VN_RD; id below 0: all types
 void VN_reldictActiveSet(int id, int on, int dependent);
 
-// The first rule of an operator, or -1. The functions below take it as `i`
+// The first rule of an operator, or -1. The functions below take it as `i`. A result or argument that uses several
+// groups of relations has several rules with its name, its instances
 int VN_reldictGetRelIndexFromName(VN_RelDict *rd, const char *module, const char *effect);
 int VN_reldictGetNbRes(VN_RelDict *rd, int i); // number of results
 

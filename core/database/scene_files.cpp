@@ -102,6 +102,7 @@ std::string VN_findSceneFile(const std::string &database, const std::string &nam
     if (!exact.empty() || !isAtTop(name) || std::ranges::any_of(files, isVersionOfScene))
         return exact;
 
+    // The folder of the latest file may have later versions, which a network disk only shows once it is refreshed.
     const std::string latestFile = findLatest(sceneFiles(database), withoutFolder);
     const bool mayHaveLater = !latestFile.empty() && refresh(latestFile.substr(0, latestFile.rfind('/') + 1));
     return mayHaveLater ? findLatest(sceneFiles(database), withoutFolder) : latestFile;

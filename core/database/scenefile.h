@@ -43,7 +43,8 @@ bool vn_isLoading(); // until the scene is ready to be evaluated; no other load 
 // Writes the elements that have changed, then the description. 1: everything is on disk. 0: cancelled or failed, and
 // the former scene still exists with all its files. backup: writes every element, and the scene still counts as
 // unsaved. oldName: the scene's name before the user changed it, or null. selectedOnly: writes a scene of the selected
-// objects and what belongs to them; the open scene keeps its names, and still counts as unsaved
+// objects and what belongs to them; the open scene keeps its names, and still counts as unsaved. noNameCheck: the
+// scene keeps its name and version
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
                    int noNameCheck);
 int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly); // writes to VN_pipe

@@ -218,7 +218,7 @@ static void copyCurves(__VN_Model *setup, __VN_Model *model)
     VN_fcvTableSet(VN_NO_TYPES);
     for (int type = VN_FCV_NODE_CURVE_FITTING_SCALING_X; type <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z;
          ++type)
-        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        VN_attdictSetFcurveFlag(&VN_ATD, type, /*flag=*/1);
     VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::models, source->index, target->index);
 }
 

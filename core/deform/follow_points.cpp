@@ -67,7 +67,7 @@ struct Curves {
                 key->leftSlope *= scale;
             }
             VN_fcvMinMaxValue(of[i]);
-            of[i]->lastTime = -100000;
+            of[i]->lastTime = -100000; // its value has to be computed again
             vn_fcurveSetChanged(of[i]);
         }
     }
@@ -180,7 +180,7 @@ namespace
 struct FollowerPose {
     __VN_Model *model;
     VN_Vector scaling, angles, translation;
-    int firstType; // type of the first of its f-curves
+    int firstType; // type of the first of its f-curves: scaling, angles, translation
     int nbAngles;  // 1: only about Y
 
     Matrix matrix() const
@@ -318,10 +318,11 @@ static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
     VN_Coordsys frame = {VN_xAxis, VN_yAxis, VN_zAxis}, *frames = nullptr;
     int count = 0;
     if (curve->type == VN_MODELTYPE_SPLINE)
-        VN_splineDistanceToValueFrenet(static_cast<VN_Spline *>(definition), 0, &position, &frames, &frame);
+        VN_splineDistanceToValueFrenet(static_cast<VN_Spline *>(definition), /*distance=*/0, &position,
+                                       &frames, &frame);
     else
-        VN_nurbsDistanceToValueFrenet(static_cast<__VN_NurbsCrv *>(definition), 0, &position, &frames, &count,
-                                      &frame);
+        VN_nurbsDistanceToValueFrenet(static_cast<__VN_NurbsCrv *>(definition), /*distance=*/0, &position,
+                                      &frames, &count, &frame);
     free(frames);
     return frame;
 }

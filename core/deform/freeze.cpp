@@ -65,7 +65,7 @@ static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform
     if (!kind || !space.canReturn || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
-    vn_carryLooks(model, nullptr);
+    vn_carryLooks(model, /*change=*/nullptr);
     const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
         space.deformInOwnerSpace(*kind, vn_wholeShape(model, i), deformShape);
@@ -118,6 +118,7 @@ static std::string obstacleIn(__VN_Model *root, const Obstacles &obstacles)
 // nodeStage: the stage of this deformer when it works on a single model
 static bool mayFreeze(__VN_Model *model, bool branch, vn_DeformStage nodeStage, const Obstacles &obstacles)
 {
+    // The stages of branches follow in the same order.
     const int stage = branch ? nodeStage + VN_DEFORM_BRANCH_WAVE - VN_DEFORM_WAVE : nodeStage;
     std::string reason = branch ? obstacleIn(model, obstacles) : "";
     if (const std::string before = vn_deformedBefore(model, vn_DeformStage(stage)); !before.empty())

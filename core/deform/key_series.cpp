@@ -245,7 +245,7 @@ void vn_seriesInsert(const vn_KeySeries &series, const vn_NewKey &newKey, int nb
     insertWeight(series, newKey.key, newKey.time);
 
     if (fcurve *fcv = vn_seriesMakeCurve(series)) {
-        vn_fcurveIncValueAbove(fcv, newKey.above, 1);
+        vn_fcurveIncValueAbove(fcv, newKey.above, /*amount=*/1);
         addKey(fcv, newKey.time, float(newKey.key), /*slopeFlags=*/0);
     }
 }
@@ -259,5 +259,5 @@ void vn_seriesRemove(const vn_KeySeries &series, int key, int nbKeys)
     fcurve *fcv = vn_seriesCurve(series);
     if (fcv && fcv->nbKeys > 1)
         vn_fcurveRemoveKeyBetween(fcv, float(key), float(key + 1));
-    vn_fcurveIncValueAbove(fcv, float(key), -1);
+    vn_fcurveIncValueAbove(fcv, float(key), /*amount=*/-1);
 }

@@ -128,7 +128,7 @@ void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system)
 void vn_metaHiddenOrShown(const __VN_Model *model)
 {
     if (model && model->type == VN_MODELTYPE_METABALL)
-        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), /*system=*/nullptr);
     else if (model && model->type == VN_MODELTYPE_META_SYSTEM)
-        VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
+        VN_metaballTouch(/*ball=*/nullptr, static_cast<VN_MetaSystem *>(model->definition));
 }

@@ -16,8 +16,8 @@ struct vcVtxDataStruct;
 // models below it. The surface isn't stored: metaball_engine.h computes it from the balls on request. All balls of a
 // system blend, except those in two groups that form a pair of metaUnblend.
 
-// Definition of a model of VN_MODELTYPE_METABALL. VN_metaballAllocate creates it, VN_metaballDispose frees it. Codes in files: 4
-// ratio, 5 weight, 6 exponents, 7 matrix
+// Definition of a model of VN_MODELTYPE_METABALL. VN_metaballAllocate creates it, VN_metaballDispose frees it. Codes in
+// files: 4 ratio, 5 weight, 6 exponents, 7 matrix
 struct VN_Metaball {
     int32_t primitive;   // id in the engine when the surface was last built; -1: the ball was hidden
     int32_t engineGroup; // group in the engine at that time
@@ -32,9 +32,9 @@ struct VN_Metaball {
     metaGroup *group;    // not owned
 };
 
-// Definition of a model of VN_MODELTYPE_META_SYSTEM. VN_metaSystemAllocate creates it. VN_metaSystemDispose empties it, but doesn't free
-// the record, since the model's table of definitions still points to it: free the record with the table. Codes in
-// files: 1 step, 2 fineStep, 3 shown, 4 groups, 5 unblends
+// Definition of a model of VN_MODELTYPE_META_SYSTEM. VN_metaSystemAllocate creates it. VN_metaSystemDispose empties it,
+// but doesn't free the record, since the model's table of definitions still points to it: free the record with the
+// table. Codes in files: 1 step, 2 fineStep, 3 shown, 4 groups, 5 unblends
 struct VN_MetaSystem {
     float step;         // cell size of the surface, initially 0.5
     float fineStep;     // cell size for renders, initially 0.25

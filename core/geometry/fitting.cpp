@@ -156,7 +156,8 @@ static void appendPiece(const Piece &piece)
 
 // --- rows of points
 
-// Returns true if one piece fits the row; else false, and *worst is the point at which to split it
+// Returns true if one piece fits the row; else false, and *worst is the point at which to split it. `tolerance` is a
+// squared distance, like the errors. If it is at most 1, there are no rounds that improve the fit
 static bool fitRow(const Row &row, double tolerance, int *worst)
 {
     if (row.count == 2) {

@@ -32,7 +32,7 @@ static bool isTiny(const std::vector<VN_DblPnt> &points)
 
 void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
 {
-    constexpr double SUDDEN = 0.2;
+    constexpr double SUDDEN = 0.2; // drop of the cosine from one point to the next
     const std::vector<VN_DblPnt> points = pointsOf(*contour);
     const int count = int(points.size()), window = std::max(vn_contourCornerWindow, 1);
     std::fill_n(marks, contour->nbPoints + 1, 0);
@@ -98,6 +98,7 @@ static FarthestPoint farthestFromChord(const std::vector<VN_DblPnt> &points, int
 
 static void fitRun(const std::vector<VN_DblPnt> &points)
 {
+    // A line can only count as straight if it is longer than this, or has this many points.
     constexpr double LONG = 50.0;
     constexpr int MANY = 14;
 
@@ -130,7 +131,8 @@ static void fitRun(const std::vector<VN_DblPnt> &points)
 
 // --- the whole outline
 
-// Shortens the handles of a segment if together they are longer than the segment, since this can make a loop.
+// Shortens the handles of a segment if together they are longer than the segment, since this can make a loop. Handles
+// that are `most` times as long as the segment, or longer, stay
 static void shortenHandles(VN_SplineKey &from, VN_SplineKey &to, float most)
 {
     const VN_Vector out = from.outHandle - from.position, in = to.inHandle - to.position;
@@ -152,7 +154,7 @@ static void closeCurve(VN_Spline *spline)
 
 VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks)
 {
-    constexpr float GAP = 10.0f;
+    constexpr float GAP = 10.0f; // the curve is closed if its ends are nearer than this
     if (!vn_fitBezBegin())
         return nullptr;
 

@@ -53,6 +53,7 @@ bool vn_foldedHasMarks(const VN_Mesh *mesh);           // whether anything is se
 // isn't folded, or its normals can't be computed from its points
 VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh);
 
+// Reads the corner normals of a mesh, whether it is folded or not
 class vn_CornerNormals
 {
   public:

@@ -52,27 +52,27 @@ VN_Mesh *VN_meshAllocate()
 
 VN_Vertex *VN_vertexAllocate(int count)
 {
-    return allocateRow<VN_Vertex>(count, 32);
+    return allocateRow<VN_Vertex>(count, /*step=*/32);
 }
 
 VN_Polygon *VN_polygonAllocate(int count)
 {
-    return allocateRow<VN_Polygon>(count, 32);
+    return allocateRow<VN_Polygon>(count, /*step=*/32);
 }
 
 VN_Vertex *vn_vertexRoom(int count)
 {
-    return allocateUnfilled<VN_Vertex>(count, 32);
+    return allocateUnfilled<VN_Vertex>(count, /*step=*/32);
 }
 
 VN_Polygon *vn_polygonRoom(int count)
 {
-    return allocateUnfilled<VN_Polygon>(count, 32);
+    return allocateUnfilled<VN_Polygon>(count, /*step=*/32);
 }
 
 VN_Node *VN_polygonNodeAllocate(int count)
 {
-    VN_Node *nodes = allocateRow<VN_Node>(count, 4);
+    VN_Node *nodes = allocateRow<VN_Node>(count, /*step=*/4);
     if (nodes)
         std::fill_n(nodes, count, VN_Node{-1, 0, {}, 0, 0, VN_CORNER_GREY});
     return nodes;
@@ -102,7 +102,7 @@ VN_Edge **VN_edgeAllocate(int last)
             return nullptr;
         }
     }
-    VN_parallelFor(pages ? nbPages : 0, 16, [=](int64_t from, int64_t to) {
+    VN_parallelFor(pages ? nbPages : 0, /*batchSize=*/16, [=](int64_t from, int64_t to) {
         for (int64_t page = from; page < to; ++page)
             std::fill_n(pages[page], roomOf(page), VN_Edge{-1, -1, -1, -1, 0});
     });
@@ -123,6 +123,7 @@ void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...)
 
 // ---- States
 
+// Returns the state, which gets a new number if it was 0
 static uint64_t numberOf(uint64_t &state)
 {
     static std::atomic<uint64_t> last = 0;
@@ -243,13 +244,14 @@ static bool copyDisplay(const VN_Mesh &from, VN_Mesh &to)
     // nbDisplayIndices doesn't count the last -1.
     const int entries = from.displayIndices && from.nbDisplayIndices > 0 ? from.nbDisplayIndices + 1 : 0;
     to.nbDisplayIndices = from.nbDisplayIndices;
-    return copyRow(to.displayIndices, allocateRow<int32_t>(entries, 64), from.displayIndices, entries);
+    return copyRow(to.displayIndices, allocateRow<int32_t>(entries, /*step=*/64), from.displayIndices,
+                   entries);
 }
 
 VN_Mesh *VN_meshCopy(VN_Mesh *mesh)
 {
     if (mesh && vn_meshIsFolded(mesh))
-        return vn_meshFoldedCopy(mesh, nullptr);
+        return vn_meshFoldedCopy(mesh, /*like=*/nullptr);
     VN_Mesh *copy = mesh ? VN_meshAllocate() : nullptr;
     if (!copy)
         return nullptr;

@@ -17,14 +17,14 @@ struct VN_Vertex;
 struct VN_VertexNeighbor;
 
 enum VN_MeshFlag : uint16_t {
-    VN_MESH_FACETED = 0x2,       // every corner has its polygon's normal, and every edge is drawn
-    VN_MESH_KEEPS_NORMALS = 0x4, // "process normals": deformations transform the corner normals
-    VN_MESH_CREASED = 0x8,       // corner normals averaged by the crease angle
-    VN_MESH_SPARSE_WIRE = 0x10,
+    VN_MESH_FACETED = 0x2,         // every corner has its polygon's normal, and every edge is drawn
+    VN_MESH_KEEPS_NORMALS = 0x4,   // "process normals": deformations transform the corner normals
+    VN_MESH_CREASED = 0x8,         // corner normals averaged by the crease angle
+    VN_MESH_SPARSE_WIRE = 0x10,    // only as many edges are drawn as reach every vertex
     VN_MESH_HAS_MODIFIED = 0x20,   // some edges have VN_EDGE_MODIFIED
     VN_MESH_HOLDS_NORMALS = 0x100, // normals are computed later: vn_meshHoldNormals
     VN_MESH_POLYGONS_WAIT = 0x200, // polygon normals are still to be computed
-    VN_MESH_CORNERS_WAIT = 0x400,
+    VN_MESH_CORNERS_WAIT = 0x400,  // corner normals are still to be computed
     VN_MESH_MIRRORED = 0x800 // only deformed copies: corners turn right, seen from the side of the normal
 };
 
@@ -39,8 +39,8 @@ enum VN_VertexFlag : uint16_t {
 enum VN_PolygonFlag : uint16_t {
     VN_POLYGON_SELECTED = 0x1,
     VN_POLYGON_HIGHLIGHTED = 0x2,
-    VN_POLYGON_WALKED = 0x4, // work mark of the search for groups
-    VN_POLYGON_REACHED = 0x8,
+    VN_POLYGON_WALKED = 0x4,   // work mark of the search for groups
+    VN_POLYGON_REACHED = 0x8,  // work mark of this search: a neighbour that is still to be visited
     VN_POLYGON_CHANGED = 0x400 // work mark: changed or to be deleted; corner normals aren't recomputed then
 };
 
@@ -81,9 +81,9 @@ struct VN_Mesh {
     int32_t nbVertices;
     int32_t nbPolygons;
     int32_t nbEdges;
-    uint16_t flags;           // VN_MeshFlag; = VN_MESH_KEEPS_NORMALS
-    int32_t nbDisplayIndices; // without the last -1
-    int32_t *displayIndices;  // owned; wire polylines, each ended by -1. Null until the mesh is drawn
+    uint16_t flags;                 // VN_MeshFlag; = VN_MESH_KEEPS_NORMALS
+    int32_t nbDisplayIndices;       // without the last -1
+    int32_t *displayIndices;        // owned; wire polylines, each ended by -1. Null until the mesh is drawn
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; the vertices of the selected polygons
     uint64_t state;                 // vn_meshState; 0: changed since the last call

@@ -73,8 +73,7 @@ bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference,
     }
     if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
                                      VN_RELGR_PARAM, source, cluster->index, relation, serial, /*rule=*/2,
-                                     /*position=*/0, nullptr,
-                                     /*active=*/1, /*checkFanout=*/0))
+                                     /*position=*/0, /*data=*/nullptr, /*active=*/1, /*checkFanout=*/0))
         return true;
 
     VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, source, relation, serial);
@@ -118,7 +117,8 @@ static bool setPosition(void *item, VN_GrafType type, void *reference, VN_GrafTy
                           "deactivated. Add constraint anyway?", "Ok", "Cancel") != 0)
         return true;
 
-    VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
+    VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT,
+                              /*data=*/nullptr);
     __VN_Elem *elem = vn_edConstrainedElem(item, type);
     return !elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, followers);
 }
@@ -142,7 +142,7 @@ static void *newData(int relation)
 int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
                          int relation)
 {
-    return VN_itemSetConstraint(item, type, reference, referenceType, relation, nullptr);
+    return VN_itemSetConstraint(item, type, reference, referenceType, relation, /*followers=*/nullptr);
 }
 
 int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,

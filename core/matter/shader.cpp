@@ -168,7 +168,8 @@ static const vn_ShaderDecl *findParameter(const VN_CustomShader *shader, const c
     for (const vn_ShaderDecl &line : shader->declarations) {
         const bool isAbstract = line.kind == VN_SHTOKEN_ABSSTR_BEGIN;
         inAbstract = isAbstract || (inAbstract && line.kind != VN_SHTOKEN_ABSSTR_END);
-        inDefaults = line.kind == VN_SHTOKEN_DEFAULT_BEGIN || (inDefaults && line.kind != VN_SHTOKEN_DEFAULT_END);
+        inDefaults =
+            line.kind == VN_SHTOKEN_DEFAULT_BEGIN || (inDefaults && line.kind != VN_SHTOKEN_DEFAULT_END);
         if (inDefaults || (inAbstract && !isAbstract) || line.level > 0 || line.name.empty() ||
             line.kind == VN_SHTOKEN_DECLARE || !beginsWith(symbol, line.name))
             continue;
@@ -188,7 +189,7 @@ static int componentOf(const char *symbol)
     if (!dot || !dot[1])
         return 0;
 
-    static constexpr std::string_view letters = "RXGYBZA";
+    static constexpr std::string_view letters = "RXGYBZA"; // two for each component
     const size_t index = letters.find(char(toupper(static_cast<unsigned char>(dot[1]))));
     return index == letters.npos ? 0 : int(index) / 2 + 1;
 }

@@ -55,7 +55,7 @@ void vn_tagDispose(VN_TagImage **image)
 
 int vn_tagWriteFileHeaderBlock(FILE *file, const char *comment)
 {
-    return vn_newheaderBinaryWrite(file, 0x5380F634, 2.6f, comment);
+    return vn_newheaderBinaryWrite(file, 0x5380F634, /*version=*/2.6f, comment);
 }
 
 FILE *vn_tagWriteFileHeader(const char *name, VN_TagImage *image)
@@ -68,7 +68,7 @@ FILE *vn_tagWriteFileHeader(const char *name, VN_TagImage *image)
     if (!file)
         return nullptr;
 
-    vn_tagWriteFileHeaderBlock(file, nullptr);
+    vn_tagWriteFileHeaderBlock(file, /*comment=*/nullptr);
     BinaryWriter out{file};
     out.write("STAG", 4);
     out.write<uint16_t>(uint16_t(image->width));

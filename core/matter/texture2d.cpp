@@ -86,7 +86,7 @@ void VN_updTxt2dEffects(__VN_LclMap *texture)
         texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
 }
 
-// Copies
+// ---- Copies
 
 // The user's settings apart from the names: the position of the picture on the surface, and its effect there
 using T = __VN_LclMap;
@@ -207,7 +207,7 @@ void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture)
     *texture = nullptr;
 }
 
-// Comparison
+// ---- Comparison
 
 int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b)
 {
@@ -220,7 +220,7 @@ int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b)
     return a == b;
 }
 
-// Limits
+// ---- Limits
 
 static void limitScale(float *scale)
 {

@@ -58,7 +58,7 @@ __VN_Texture3D *VN_texture3DAllocate()
     return texture;
 }
 
-// The built pattern
+// ---- The built pattern
 
 static VN_Txt3d *build(const __VN_Texture3D &t)
 {
@@ -108,7 +108,7 @@ void VN_updTxt3dTurb(__VN_Texture3D *texture)
     vn_setEffectSwitches(*texture, texture->effectFlags);
 }
 
-// Copies
+// ---- Copies
 
 using T = __VN_Texture3D;
 static constexpr std::tuple settings{
@@ -171,7 +171,7 @@ void VN_txt3dFree(__VN_Model *model, __VN_Texture3D *texture)
     free(texture);
 }
 
-// Comparison
+// ---- Comparison
 
 int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b)
 {

@@ -98,13 +98,13 @@ static void replaceList(custom_value_struct **list, custom_value_struct *by)
 
 void vn_udfDropValues(__VN_UDF *instance)
 {
-    replaceList(&instance->values, nullptr);
-    replaceList(&instance->dataValues, nullptr);
+    replaceList(&instance->values, /*by=*/nullptr);
+    replaceList(&instance->dataValues, /*by=*/nullptr);
 }
 
 static void disposeContents(__VN_UDF *instance)
 {
-    vn_udfSetShader(instance, nullptr);
+    vn_udfSetShader(instance, /*shader=*/nullptr);
     for (char **text : {&instance->name, &instance->database, &instance->description, &instance->headerText,
                         &instance->valuesText})
         VN_strSet(text, nullptr);
@@ -207,7 +207,7 @@ void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder)
     VN_udfSetActive(instance, placeholder->active);
 }
 
-// Names and marks
+// ---- Names and marks
 
 const char *VN_udfGetName(__VN_UDF *instance)
 {
@@ -279,13 +279,13 @@ void vn_udfSetShader(__VN_UDF *instance, VN_CustomShader *shader)
     const bool counts = instance->active && !instance->internal;
     if (instance->shader) {
         if (counts)
-            VN_shaderSetActive(instance->shader, 0);
+            VN_shaderSetActive(instance->shader, /*active=*/0);
         VN_shaderDispose(instance->shader);
     }
 
     instance->shader = shader;
     if (shader && counts)
-        VN_shaderSetActive(shader, 1);
+        VN_shaderSetActive(shader, /*active=*/1);
 }
 
 int VN_udfIsInternal(__VN_UDF *instance)
@@ -314,7 +314,7 @@ void VN_udfResetActive()
 void VN_udfSetAsSelected(__VN_UDF *instance)
 {
     if (instance && instance->shader)
-        VN_shaderSetActive(instance->shader, 1);
+        VN_shaderSetActive(instance->shader, /*active=*/1);
 }
 
 void vn_udfSetDirty(__VN_UDF *instance, int dirty)
@@ -335,10 +335,10 @@ void vn_udfCurveChanged(const fcurve *curve)
     int cursor = 0;
     while (__VN_UDF *instance = vn_udfNext(&cursor))
         if (vn_customValueWithCurve(instance->values, curve))
-            return vn_udfSetDirty(instance, 1);
+            return vn_udfSetDirty(instance, /*dirty=*/1);
 }
 
-// Loading
+// ---- Loading
 
 VN_CustomShader *vn_udfFindShader(const char *name, const char *library, VN_ShaderChapInfo *info)
 {
@@ -430,7 +430,7 @@ int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName,
     if (name != instance->name)
         VN_strSet(&instance->name, name);
     instance->elemIndex = -1;
-    vn_udfSetShader(instance, nullptr);
+    vn_udfSetShader(instance, /*shader=*/nullptr);
 
     const VN_ChapInfo *files = VN_chapInfoFromChapId(chapter);
     VN_ShaderChapInfo *info = vn_shdChapInfoFromChapId(chapter);
@@ -449,11 +449,11 @@ int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName,
     if (instance->shader && instance->shader->chapterInfo)
         instance->shaderType = instance->shader->chapterInfo->type;
     instance->chapterId = chapter;
-    vn_udfSetDirty(instance, 1);
+    vn_udfSetDirty(instance, /*dirty=*/1);
     return 1;
 }
 
-// Diagnostics
+// ---- Diagnostics
 
 static const char *shown(const char *text)
 {

@@ -46,7 +46,7 @@
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
 
-// Which geometry a copy starts with
+// ---- Which geometry a copy starts with
 
 namespace
 {
@@ -221,7 +221,7 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
     }
 }
 
-// First pass
+// ---- First pass
 
 static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, bool single)
 {
@@ -243,7 +243,7 @@ static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, bool single)
     case VN_ENV_ROOT_LOCAL:
         copy->envRole = single ? int32_t(VN_ENV_SKEL) : model->envRole;
         if (single)
-            VN_envelopCopy(model, nullptr, copy);
+            VN_envelopCopy(model, /*father=*/nullptr, copy);
         break;
 
     default:
@@ -363,7 +363,7 @@ __VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father, const vn_CopiedB
     return first;
 }
 
-// Placement
+// ---- Placement
 
 void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
 {
@@ -387,7 +387,7 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
     vn_modelUpdateBranch(to->father, to);
 }
 
-// Second pass
+// ---- Second pass
 
 __VN_Model *vn_CopiedTogether::usedByCopy(__VN_Model *usedByOriginal) const
 {
@@ -575,7 +575,7 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy, const vn_CopiedB
         copyNodeFromSetup(from, to, branch, together);
 }
 
-// User data
+// ---- User data
 
 static __VN_UserNode *copyUserNode(const __VN_UserNode *from)
 {

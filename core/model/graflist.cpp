@@ -43,7 +43,7 @@ int32_t VN_schemSlideItem = 1;
 
 static std::vector<bool> liveLists; // one entry for each list of VN_grafLists
 
-// The table of lists
+// ---- The table of lists
 
 int VN_grafListAdd()
 {
@@ -129,7 +129,7 @@ void VN_graflistClear(VN_GrafList *list)
     list->byData.clear();
 }
 
-// Nodes in a list
+// ---- Nodes in a list
 
 static void addToIndex(VN_GrafList *list, __VN_GrafNode *node)
 {
@@ -370,7 +370,7 @@ const char *VN_graflistFault(const VN_GrafList *list)
     return nullptr;
 }
 
-// Adding an object
+// ---- Adding an object
 
 int VN_grafnodeDefColor()
 {
@@ -502,7 +502,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE:
     case VN_GRAF_SUN:
-        VN_edAddLight(node, nullptr);
+        VN_edAddLight(node, /*interest=*/nullptr);
         return true;
 
     case VN_GRAF_MATERIAL:
@@ -515,7 +515,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
         isAccepted = VN_edAddTexture3D(node, VN_uniqueNameFlag);
         break;
     case VN_GRAF_WAVE:
-        VN_edAddWave(node, nullptr);
+        VN_edAddWave(node, /*wave=*/nullptr);
         break;
     default:
         break;
@@ -534,7 +534,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     if (!list || (!data && vn_graftypeIsModel(type)))
         return nullptr;
 
-    __VN_GrafNode *node = insertNode(list, nullptr, data, type, VN_grafnodeDefColor());
+    __VN_GrafNode *node = insertNode(list, /*after=*/nullptr, data, type, VN_grafnodeDefColor());
     if (!node)
         return nullptr;
 
@@ -575,7 +575,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     __VN_GrafNode *gone = *node;
     for (VN_GrafList &list : VN_grafLists)
         list.left.erase(gone);
-    VN_edGrafNodeSetDeleteFlag(gone, /*del=*/1, nullptr, /*freeSlot=*/1);
+    VN_edGrafNodeSetDeleteFlag(gone, /*del=*/1, /*other=*/nullptr, /*freeSlot=*/1);
 
     if (__VN_Model *model = vn_modelOf(gone)) {
         VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
@@ -592,7 +592,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     *node = nullptr;
 }
 
-// Names
+// ---- Names
 
 const char *VN_grafnodeGetName(__VN_GrafNode *node)
 {

@@ -585,7 +585,8 @@ void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 
 static const __VN_Elem *elementOf(const __VN_GrafNode *node)
 {
-    return VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), nullptr, nullptr);
+    return VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), /*chapter=*/nullptr,
+                                           /*index=*/nullptr);
 }
 
 Object::Object(const __VN_GrafNode *node) : data(node->data), type(node->type)
@@ -610,7 +611,7 @@ __VN_GrafNode *Object::node() const
         return node;
     const int chapter = VN_cid.id[vn_kindOfNode(type)];
     elem = VN_elemdictGetElem(vn_currentDict(), chapter,
-                              VN_elemdictFindElemByPrjName(vn_currentDict(), chapter, nullptr,
+                              VN_elemdictFindElemByPrjName(vn_currentDict(), chapter, /*skip=*/nullptr,
                                                            names->prefix.c_str(), names->name.c_str()));
     return elem ? elem->grafNode : nullptr;
 }

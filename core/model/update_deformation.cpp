@@ -13,6 +13,6 @@ void VN_updateDeformation()
         if (vn_modelHasDeformer(model) || model->latdep != model)
             VN_modelReadjustDefinition(model);
         if (model->type == VN_MODELTYPE_META_SYSTEM)
-            VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
+            VN_metaballTouch(/*ball=*/nullptr, static_cast<VN_MetaSystem *>(model->definition));
     }
 }

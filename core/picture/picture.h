@@ -166,7 +166,7 @@ int VN_channelWrite(FILE *file, int width, const uint8_t *red, const uint8_t *gr
 int VN_channelWriteMixed(FILE *file, int width, int count, const uint8_t *c0, const uint8_t *c1,
                          const uint8_t *c2, const uint8_t *c3);
 
-// Former names of these functions
+// Other names of these functions
 inline int openPictureFile(const char *name, FILE **file, VN_Picture *picture, float *version, char *comment,
                            chanals **list)
 {

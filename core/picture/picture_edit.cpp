@@ -140,7 +140,7 @@ static bool resample(VN_Picture *picture, int width, int height, const Taps &acr
     // Each block of new rows first scales the source rows it needs across, so that no whole intermediate picture is
     // stored.
     return remake(picture, width, height, [&](const uint8_t *from, uint8_t *to) {
-        VN_parallelFor(height, 32, [&](int64_t first, int64_t end) {
+        VN_parallelFor(height, /*batchSize=*/32, [&](int64_t first, int64_t end) {
             const int top = down.firstOf(int(first)), bottom = down.lastOf(int(end) - 1);
             std::vector<float> wide, row;
             wide.reserve(size_t(bottom - top + 1) * size_t(width));

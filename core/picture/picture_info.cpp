@@ -36,7 +36,8 @@ int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, floa
     *ratio = 0;
 
     const std::string path = frame < 0 ? name : name + ("." + std::to_string(frame));
-    FILE *file = VN_vantOpen(path.c_str(), ".pic", "rb", nullptr, nullptr, VN_REPORT_FAILURE);
+    FILE *file = VN_vantOpen(path.c_str(), ".pic", "rb", /*directory=*/nullptr, /*baseName=*/nullptr,
+                             VN_REPORT_FAILURE);
     if (!file)
         return 0;
 
@@ -59,7 +60,7 @@ int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, floa
         for (uint8_t packet[4] = {1}; packet[0] && in.read(packet, 4) == 4;)
             *alpha |= (packet[3] & VN_PACKET_ALPHA) != 0;
     }
-    VN_pictureClose(file, nullptr);
+    VN_pictureClose(file, /*list=*/nullptr);
 
     return isRead;
 }
@@ -132,12 +133,12 @@ static bool printInfo(FILE *file, const char *name, FILE *out)
 int VN_pictureInfo(const char *name, FILE *out)
 {
     char *baseName;
-    FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, &baseName, VN_REPORT_FAILURE);
+    FILE *file = VN_vantOpen(name, ".pic", "rb", /*directory=*/nullptr, &baseName, VN_REPORT_FAILURE);
     if (!file)
         return 0;
 
     const bool isDone = printInfo(file, baseName ? baseName : name, out);
-    VN_pictureClose(file, nullptr);
+    VN_pictureClose(file, /*list=*/nullptr);
     free(baseName);
 
     return isDone;
@@ -148,14 +149,15 @@ static constexpr size_t commentSize = sizeof VN_FileChunk::comment;
 
 void VN_constructPictureComment(const char *name, int command, char *comment)
 {
-    FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, nullptr, VN_REPORT_FAILURE);
+    FILE *file =
+        VN_vantOpen(name, ".pic", "rb", /*directory=*/nullptr, /*baseName=*/nullptr, VN_REPORT_FAILURE);
     if (!file) {
         vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Can't open %s", name);
         return;
     }
     VN_FileChunk head;
     const bool isRead = VN_FileChunk_fread(&head, sizeof head, 1, file);
-    VN_pictureClose(file, nullptr);
+    VN_pictureClose(file, /*list=*/nullptr);
     if (!isRead) {
         vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Can't read comment.");
         return;

@@ -169,10 +169,10 @@ int VN_fdpictureOpenFile(FILE *file, VN_Picture *picture, float *version, char *
 {
     *picture = {};
     *list = nullptr;
-    if (readHeader(file, nullptr, picture, version, comment, list))
+    if (readHeader(file, /*name=*/nullptr, picture, version, comment, list))
         return 1;
 
-    VN_pictureClose(nullptr, *list);
+    VN_pictureClose(/*file=*/nullptr, *list);
     *list = nullptr;
 
     return 0;
@@ -183,7 +183,7 @@ int VN_pictureOpenFile(const char *name, FILE **file, VN_Picture *picture, float
 {
     *picture = {};
     *list = nullptr;
-    *file = VN_vantOpen(name, ".pic", "rb", nullptr, nullptr, tellFailedOpen);
+    *file = VN_vantOpen(name, ".pic", "rb", /*directory=*/nullptr, /*baseName=*/nullptr, tellFailedOpen);
     if (!*file)
         return 0;
     if (readHeader(*file, name, picture, version, comment, list))

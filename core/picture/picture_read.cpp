@@ -295,5 +295,5 @@ int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale
 
 int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture)
 {
-    return VN_pictureReadRGBAScale(name, picture, 0);
+    return VN_pictureReadRGBAScale(name, picture, /*scale=*/0);
 }

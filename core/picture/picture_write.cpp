@@ -124,10 +124,12 @@ int VN_channelWrite(FILE *file, int width, const uint8_t *red, const uint8_t *gr
     for (const uint8_t *channel : {red, green, blue})
         if (channel)
             colours[count++] = channel;
-    if (count && !VN_channelWriteMixed(file, width, count, colours[0], colours[1], colours[2], nullptr))
+    if (count &&
+        !VN_channelWriteMixed(file, width, count, colours[0], colours[1], colours[2], /*c3=*/nullptr))
         return 0;
 
-    return !alpha || VN_channelWriteMixed(file, width, 1, alpha, nullptr, nullptr, nullptr);
+    return !alpha ||
+           VN_channelWriteMixed(file, width, 1, alpha, /*c1=*/nullptr, /*c2=*/nullptr, /*c3=*/nullptr);
 }
 
 // --- whole pictures
@@ -270,12 +272,13 @@ int VN_fdpictureWriteHeader(FILE *file, VN_Picture *picture, const char *comment
 
 FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *comment)
 {
-    FILE *file = VN_vantOpen(name, ".pic", "wb", nullptr, nullptr, VN_REPORT_FAILURE);
+    FILE *file =
+        VN_vantOpen(name, ".pic", "wb", /*directory=*/nullptr, /*baseName=*/nullptr, VN_REPORT_FAILURE);
     if (!file || writeHeader(file, *picture, comment))
         return file;
 
     vn_tellUnfinished(name);
-    VN_pictureClose(file, nullptr);
+    VN_pictureClose(file, /*list=*/nullptr);
 
     return nullptr;
 }
@@ -286,7 +289,7 @@ int VN_fdpictureWrite(FILE *file, VN_Picture *picture, const char *comment)
     if (writeHeader(file, *picture, comment) && writeScanlines(file, *picture, rowAt) && fflush(file) == 0)
         return 1;
 
-    VN_pictureClose(file, nullptr);
+    VN_pictureClose(file, /*list=*/nullptr);
 
     return 0;
 }

@@ -95,7 +95,7 @@ static void readControls(const VN_UpdNode *node, vn_StretchMotion *motion)
 static const VN_RelQSData *settingsOf(__VN_Model *model)
 {
     VN_RelQSData *data = nullptr;
-    VN_QuickStretchGetElem(model, nullptr, &data);
+    VN_QuickStretchGetElem(model, /*index=*/nullptr, &data);
     return data;
 }
 
@@ -114,7 +114,7 @@ void VN_animQuickStretchUpdate(VN_UpdNode *node, float time)
 {
     __VN_Model *model = vn_modelOf(node);
     VN_RelQSData *settings = nullptr;
-    __VN_Elem *elem = model ? VN_QuickStretchGetElem(model, nullptr, &settings) : nullptr;
+    __VN_Elem *elem = model ? VN_QuickStretchGetElem(model, /*index=*/nullptr, &settings) : nullptr;
     if (!elem)
         return;
 

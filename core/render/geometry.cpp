@@ -235,7 +235,7 @@ static std::vector<uint16_t> ranksOf(std::span<__VN_Model *const> models)
     for (__VN_Model *model : models)
         scales.push_back(lastingScale(model));
     std::vector<uint16_t> sizes(models.size());
-    VN_parallelFor(int64_t(models.size()), 16, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(models.size()), /*batchSize=*/16, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             sizes[i] = sizeOf(models[i], scales[i]);
     });

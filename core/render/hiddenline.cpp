@@ -123,7 +123,7 @@ static vn_LineScene makeScene(VN_Camera *camera, bool allEdges)
 {
     float matrix[4][4];
     vn_softginit();
-    vn_softsetcam(nullptr, camera);
+    vn_softsetcam(/*view=*/nullptr, camera);
     vn_softgetmatrix(matrix);
     return {matrix, !VN_defaultControl.dobkcull, allEdges};
 }

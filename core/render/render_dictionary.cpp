@@ -78,7 +78,8 @@ static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
 {
     __VN_Model *master = VN_elemdictModelMasterFromInstance(render, instance);
     __VN_Model *copy =
-        master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, VN_EXPAND_INSTANCES) : nullptr;
+        master ? VN_modelExpandAllWithoutGeometryAbsolute(master, /*father=*/nullptr, VN_EXPAND_INSTANCES)
+               : nullptr;
     if (!copy)
         return nullptr;
 
@@ -94,7 +95,7 @@ static void addParts(VN_ElemDict *render, __VN_Model *father)
 {
     for (__VN_Model *son = father->son; son; son = son->brother) {
         const int32_t source = son->elem;
-        VN_elemdictAddModel(render, son, nullptr, /*rename=*/1);
+        VN_elemdictAddModel(render, son, /*node=*/nullptr, /*rename=*/1);
         son->elem = source;
         addParts(render, son);
     }
@@ -178,7 +179,7 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
 {
     forModels(render, [render](const __VN_Elem *elem) {
         if (elem->hierLevel == 0)
-            expand(render, elem->index, nullptr);
+            expand(render, elem->index, /*father=*/nullptr);
     });
     VN_elemdictUpdateHierInfo(render, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     shareMasterMaterials(scene, render);
@@ -220,7 +221,7 @@ __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
     snprintf(material->name, sizeof material->name, "%s",
              VN_elemdictGetNewName(dict, chapters::materials, "DEFAULT"));
     material->glId = VN_elemdictAddElem(dict, chapters::materials, vn_dbListNodeNamed(nullptr, "DEFAULT"),
-                                        material, nullptr, /*sceneId=*/0, /*dscId=*/0);
+                                        material, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/0);
     if (index)
         *index = material->glId;
     return VN_elemdictGetElem(dict, chapters::materials, material->glId);
@@ -284,7 +285,7 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
         if (!hasMaterial(dict, elem))
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, elem->index,
                                              defaultMaterial, VN_REL_MODEL_MATERIAL, /*rule=*/0);
-        inherit(dict, elem, nullptr);
+        inherit(dict, elem, /*father=*/nullptr);
     });
 }
 

@@ -11,7 +11,7 @@ int vn_isShown(const __VN_GrafNode *node); // 1 unless the user has hidden it
 bool vn_isIcon(const __VN_Model *model);   // true for the models of icons, unless icons are shown
 
 // The lights and models of the current scene that a render uses. The lights form a chain. The models hang under
-// wrappers, which are models of type -1 without geometry: one for each hierarchy, and one of role VN_ALGO_INSTANCE for
+// wrappers, which are models of type VN_MODELTYPE_WRAPPER: one for each hierarchy, and one of role VN_ALGO_INSTANCE for
 // each instance, with the expansion that is rendered instead. This record frees the wrappers, VN_renExit the expansions
 class vn_RenderScene
 {

@@ -116,7 +116,7 @@ int VN_error(int code, ...);
 const char *VN_errorGetMsg(int code); // the printf format, constant
 int VN_errorGetType(int code);        // a VN_ErrorFilter
 
-// --- Where messages go, for the whole process. Each setter returns the former value, so that callers can silence
+// ---- Where messages go, for the whole process. Each setter returns the former value, so that callers can silence
 // messages for a while.
 int VN_errorSetFilter(int filter); // = 0
 int VN_errorGetFilter();

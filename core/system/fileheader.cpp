@@ -22,7 +22,8 @@ static bool isBinary(uint32_t magic)
 struct FileKind {
     uint32_t magic;
     const char *description;
-    bool text = false; // whether VN_dbfileReadAscHeader accepts it; other text files have readers that check the tag
+    bool text =
+        false; // whether VN_dbfileReadAscHeader accepts it; other text files have readers that check the tag
 };
 
 static constexpr FileKind fileKinds[] = {
@@ -183,7 +184,7 @@ int VN_headerBinaryWrite(FILE *file, const char *comment)
 
 int VN_dbfileWriteBinHeader(FILE *file, float version, int magic)
 {
-    return vn_newheaderBinaryWrite(file, magic, version, nullptr);
+    return vn_newheaderBinaryWrite(file, magic, version, /*comment=*/nullptr);
 }
 
 int VN_dbfileWriteAscHeader(FILE *file, float version, int tag)
@@ -208,7 +209,7 @@ int vn_dbfileIsOldUdfVersion(float version)
     return v <= 2.67906 || (v >= 2.69 && v < 2.999019);
 }
 
-// --- scenes of a newer version
+// ---- Scenes of a newer version
 
 void VN_sceneversioncheckInstall(VN_VersionCheckHook hook)
 {

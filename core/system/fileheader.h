@@ -53,7 +53,7 @@ int VN_dbFileReadMagic(FILE *file, int *isAscii, float *version);
 
 int vn_dbfileIsOldUdfVersion(float version); // 1: shader instances have their old layout in the file
 
-// --- scenes of a newer version
+// ---- Scenes of a newer version
 
 using VN_VersionCheckHook = int (*)(); // returning 0 refuses the scene
 

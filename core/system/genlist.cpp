@@ -441,7 +441,7 @@ GenTreeElem *VN_genTreeInsertS(GenTree *tree, void *data, VN_GenCompare inside)
     if (!tree)
         return nullptr;
     if (!tree->root)
-        return tree->root = createTreeElem(tree, data, nullptr);
+        return tree->root = createTreeElem(tree, data, /*parent=*/nullptr);
 
     GenTreeElem *node = tree->root;
     for (;;) {
@@ -522,7 +522,7 @@ void VN_genTreeElemDestroySubTree(GenTreeElem **elem, VN_GenRelease release)
 
     GenTreeElem *const first = *elem;
     *elem = nullptr;
-    replaceInPlace(first, nullptr);
+    replaceInPlace(first, /*replacement=*/nullptr);
 
     GenTreeElem *node = first;
     while (node) {

@@ -4,8 +4,8 @@
 
 const VN_Manipulation vn_manipulationStart = {.scalingMethod = VN_SCALING_DEFAULT,
                                               .scaleMode = 0,
-                                              .rotateMode = 2,
-                                              .translateMode = 4,
+                                              .rotateMode = 2,    // VN_MANIP_ADD
+                                              .translateMode = 4, // VN_MANIP_DRG
                                               .target = 0,
                                               .inputKind = VN_INPUT_DRAG,
                                               .refNode = nullptr,

@@ -187,7 +187,7 @@ int VN_mutexDestroy(int *mutex)
         return 0;
 
     const int removed = semctl(*mutex, 0, IPC_RMID) == 0;
-    setHolder(*mutex, nullptr);
+    setHolder(*mutex, /*holder=*/nullptr);
     *mutex = -1;
 
     return removed;
@@ -204,7 +204,7 @@ void VN_mutexUnlock(int *mutex)
     if (*mutex < 0)
         return;
 
-    setHolder(*mutex, nullptr);
+    setHolder(*mutex, /*holder=*/nullptr);
     changeSemaphore(*mutex, /*by=*/1, IPC_NOWAIT);
 }
 

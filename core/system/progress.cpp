@@ -15,7 +15,7 @@ static struct {
 
 void vn_statusWork(const char *text)
 {
-    vn_user().showProgress(text, nullptr, -1);
+    vn_user().showProgress(text, /*part=*/nullptr, /*percent=*/-1);
 }
 
 void VN_showActivity()
@@ -33,7 +33,7 @@ void VN_dialogInProgressOpen(const char *title)
     if (!isAllowed())
         return;
     bar = {true, title, "", 0};
-    vn_user().showProgress(title, nullptr, 0);
+    vn_user().showProgress(title, /*part=*/nullptr, /*percent=*/0);
 }
 
 void VN_dialogInProgressSet(const char *label, float percent)
@@ -65,5 +65,5 @@ void VN_dialogInProgressClose()
     if (!isAllowed())
         return;
     bar = {};
-    vn_user().showProgress(nullptr, nullptr, 100);
+    vn_user().showProgress(/*work=*/nullptr, /*part=*/nullptr, /*percent=*/100);
 }

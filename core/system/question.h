@@ -53,9 +53,10 @@ class vn_KeptAnswers
 
     // For dialogs, and for questions whose text doesn't tell everything that the answer depends on, such as the state
     // of a file: `about` does. An answer with the number `changing`, such as "Rename", changes that state and isn't
-    // kept. Without a vn_KeptAnswers the question is asked each time
+    // kept; -2: there is none. Without a vn_KeptAnswers the question is asked each time
     static int ask(const std::string &about, const std::function<int()> &question, int changing = -2);
-    static void add(const std::string &about, int answer); // an answer that follows from another one, as from "All"
+    // Adds an answer that follows from another one, as from "All"
+    static void add(const std::string &about, int answer);
 
     static void interrupt(); // calls beforeEach; for anything else that takes as long as a question
 

@@ -121,13 +121,14 @@ void VN_quicksort(int *keys, void **data, int first, int last, int record)
 
 void VN_fquicksort(float *keys, int first, int last, int record)
 {
-    sort(keys, nullptr, first, last, record,
+    sort(keys, /*data=*/nullptr, first, last, record,
          [](float a, float b) { return a < b || (isnan(b) && !isnan(a)); });
 }
 
 void VN_squicksort(char **keys, int first, int last, int record)
 {
-    sort(keys, nullptr, first, last, record, [](const char *a, const char *b) { return strcmp(a, b) < 0; });
+    sort(keys, /*data=*/nullptr, first, last, record,
+         [](const char *a, const char *b) { return strcmp(a, b) < 0; });
 }
 
 int VN_swapGet(int *a, int *b)

@@ -32,10 +32,10 @@ static FILE *logFile = nullptr;
 static std::string logPath;
 static bool logUnread = false;
 
-// ---- The log ----
+// ---- The log
 
-// Breaks a long text at blanks and slashes into lines of 70 columns; later lines are indented by the prefix. A line
-// gets longer only if the text has no such place.
+// Breaks a long text at blanks and slashes into lines of 70 columns; later lines are indented by the prefix. The last
+// line may be longer by that indent, and what has no such place stays in one line.
 static std::string wrappedEntry(const char *prefix, const std::string &text)
 {
     const size_t indent = strlen(prefix);
@@ -164,7 +164,7 @@ bool vn_statusIsUnread()
     return logUnread;
 }
 
-// ---- Messages ----
+// ---- Messages
 
 static vn_CollectedErrors *innermost = nullptr;
 

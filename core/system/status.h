@@ -27,7 +27,7 @@ extern int32_t VN_tellsProgress;
 // For a message that names the first of several faults: " and 3 more", or ""
 std::string vn_andMore(int cases);
 
-// ---- The log. It is closed until the interactive start calls the first two functions ----
+// ---- The log. It is closed until the interactive start calls the first two functions
 
 void VN_statusInitPath();
 const char *vn_statusPath(); // "" before VN_statusInitPath

@@ -228,8 +228,8 @@ static void drawSpanNormals(const VN_NurbsSrf &surface)
     for (int i = u.first; i < u.last; ++i)
         for (int k = v.first; k < v.last; ++k) {
             VN_Dvector normal = {0, 0, 0};
-            const VN_Dvector position =
-                VN_nurbsSrfValueAndNormal(&surface, u.middle(i), v.middle(k), &normal, nullptr, nullptr);
+            const VN_Dvector position = VN_nurbsSrfValueAndNormal(&surface, u.middle(i), v.middle(k), &normal,
+                                                                  /*row=*/nullptr, /*rowDerivative=*/nullptr);
             addNormal(&normals, toFloat(position), toFloat(normal));
         }
     normals.draw();

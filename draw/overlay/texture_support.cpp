@@ -62,7 +62,7 @@ static void drawStrip(int steps, At at)
     }
 }
 
-// ---- The support ----
+// ---- The support
 
 VN_Vector Support::onFlat(float u, float v, bool far) const
 {
@@ -114,7 +114,7 @@ static void drawSupport(const Support &support)
                   [&](float t) { return support.onRound(float(i) / float(meridians), t); });
 }
 
-// ---- The tiles ----
+// ---- The tiles
 
 // Draws the lines between tiles, and calls drawCrossing(position) where they cross
 static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPicture &pointAt,
@@ -164,7 +164,7 @@ static void drawProjection(const Support &support)
         });
 }
 
-// ---- On the surface itself ----
+// ---- On the surface itself
 
 // Returns a value from 0 to 1, or nothing beyond an open border
 static std::optional<float> inside(float fraction, bool closed)
@@ -209,7 +209,7 @@ static void drawOnNurbs(const VN_NurbsSrf &srf, const __VN_LclMap &texture)
     drawTiles(texture, std::clamp(spans, 1, 1000), pointAt, nullptr);
 }
 
-// ---- All kinds ----
+// ---- All kinds
 
 static void drawTexture(__VN_Model *model, __VN_LclMap *texture)
 {

@@ -73,7 +73,7 @@ static std::string nameOfPathFollower(VN_ElemDict *dict, const std::vector<VN_Tr
     return "";
 }
 
-// --- Associate with a hierarchy
+// ---- Associate with a hierarchy
 
 static bool anyNameFits(VN_ElemDict *dict, VN_HierAnim *anim, __VN_Elem *elem)
 {
@@ -112,7 +112,7 @@ int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirs
     return 1;
 }
 
-// --- Dissociate
+// ---- Dissociate
 
 // Collects the curves of a hierarchy under the names of its elements. Only types that are switched on in VN_ATD
 // count. Null: there are none.
@@ -189,7 +189,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
     return 1;
 }
 
-// --- Commands, with a file that the user picks
+// ---- Commands, with a file that the user picks
 
 static bool isRootItem(const __VN_GrafNode *node)
 {
@@ -231,7 +231,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
         VN_displayStatusMessage("You must pick an animation item..");
         return;
     }
-    __VN_Elem *file = VN_edGetElemFromAnimFile(picked->data, nullptr);
+    __VN_Elem *file = VN_edGetElemFromAnimFile(picked->data, /*index=*/nullptr);
     if (!file) {
         refuse("The animation file element seems invalid");
         return;
@@ -246,7 +246,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
         if (isRootItem(node))
             nodes.push_back(node);
     const VN_HierAnim *anim = vn_animationOf(file);
-    const bool single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, nullptr) == 1;
+    const bool single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, /*first=*/nullptr) == 1;
     std::erase_if(nodes, [=](__VN_GrafNode *node) { return !associateNode(node, file, associate, single); });
     if (!nodes.empty()) {
         nodes.push_back(picked);

@@ -24,7 +24,7 @@ void vn_freezeCycleDialog(__VN_GrafNode *first); // first node of VN_scngl
 // ---- Frames. The dialogs return 1 if accepted
 
 int vn_playctrlDialogBox();
-// scales and moves the keys in a range of frames; 0: only of the selected elements
+// Scales and moves the keys in a range of frames; 0: only of the selected elements
 void vn_sequenceDialogBox(int wholeScene);
 
 // First and last frame on a path. noTiming: the path has no timing yet, so *newTiming is always 1

@@ -34,7 +34,7 @@ static void keyPosition(void *record, VN_GrafType type, __VN_Elem *elem, int att
         vn_keyOnPath(record, type, /*link=*/0);
 }
 
-// --- cameras
+// ---- Cameras
 
 void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link)
 {
@@ -71,7 +71,7 @@ void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
     VN_savekeySingleCam(camera, VN_FCV_CAMERA_VISIBLE, vn_keyOfVisibility(node), /*link=*/0);
 }
 
-// --- lights
+// ---- Lights
 
 // Returns the type of the node that shows the position of a light, or its interest.
 static VN_GrafType nodeTypeOf(int relation)

@@ -59,7 +59,7 @@ static void showKeys(int frame)
 {
     if (VN_playBoxMode == SCENE && VN_glbAnim.highlightKey) {
         vn_markKeyedNodes(float(frame) / VN_frameRate);
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
+        VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, VN_REFRESH_CLEAR);
     }
 }
 
@@ -69,7 +69,7 @@ static void updateDialogs()
         VN_dialogUpdateFcv();
 }
 
-// ---- Playing ----
+// ---- Playing
 
 namespace
 {
@@ -188,7 +188,7 @@ class Player
 
 } // namespace
 
-// ---- Keys ----
+// ---- Keys
 
 static bool zoneIsShown()
 {
@@ -198,7 +198,7 @@ static bool zoneIsShown()
 struct KeySearch {
     bool next, wrap;
     int low, high;
-    int best;
+    int best; // the nearest key so far; at first beyond all frames
     bool examined = false, found = false;
 };
 
@@ -271,7 +271,7 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
     return search.examined;
 }
 
-// ---- Runs ----
+// ---- Runs
 
 static void step(VN_Playback kind, int from, int to, bool evaluates)
 {

@@ -42,7 +42,7 @@ static std::vector<VN_PathItem> selectedModels()
     return result;
 }
 
-// --- What is plotted
+// ---- What is plotted
 
 // A vector of the model, and the relation of its three curves
 struct Track {
@@ -107,7 +107,7 @@ struct Plot {
 };
 } // namespace
 
-// --- Curves
+// ---- Curves
 
 static void writeAxis(fcurve *fcv, int first, const std::vector<VN_Vector> &values, float VN_Vector::*axis)
 {
@@ -147,12 +147,12 @@ static void writeCurves(const Plot &plot, int relid, const std::vector<VN_Vector
 
 static void writePath(const Plot &plot, const std::vector<VN_Vector> &points)
 {
-    __VN_Model *path = points.empty() ? nullptr : vn_pathOfPoints(nullptr, points);
+    __VN_Model *path = points.empty() ? nullptr : vn_pathOfPoints(/*model=*/nullptr, points);
     if (path)
         vn_explicitPathConnect(plot.item.model, path, plot.first);
 }
 
-// --- Plotting
+// ---- Plotting
 
 bool vn_plotFrames(VN_PlotMode mode, int from, int to)
 {
@@ -221,7 +221,7 @@ int VN_scenePlotKinStateFromAnim()
     return askAndPlot(VN_PLOT_VELOCITY);
 }
 
-// --- Shapes
+// ---- Shapes
 
 namespace
 {

@@ -80,7 +80,7 @@ static SetChoice askForCluster(const __VN_Model *model, const kluster *active, i
             VN_setStateItem(dialog, WITH_CENTRE, *withCentre);
         } else if (item == CREATE) {
             choice.name = vn_typedText(dialog, NAME);
-            if (canBeNamed(model, nullptr, choice.name))
+            if (canBeNamed(model, /*cluster=*/nullptr, choice.name))
                 choice.item = item;
         } else if (item == CANCEL || (item == SET_ACTIVE && active)) {
             choice.item = item;

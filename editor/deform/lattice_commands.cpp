@@ -80,7 +80,7 @@ static void createLattice(__VN_Model *model, bool branch)
         return displayStatusWarning("A lattice can't have that many subdivisions.");
     // The points of a lattice around a flat model lie behind each other, so a single one may not move the model.
     const VN_Vector size = lattice->boxMax - lattice->boxMin;
-    const bool isFlat = std::min({size.x, size.y, size.z}) < 0.011f;
+    const bool isFlat = std::min({size.x, size.y, size.z}) < 0.011f; // the box gets flat sides of 0.01
     vn_saveDeformers();
     vn_modelPutIntoLattice(model, branch, lattice);
     vn_checkScene();

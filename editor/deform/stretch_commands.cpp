@@ -23,7 +23,7 @@ static std::vector<__VN_Model *> selectedStretched()
     std::vector<__VN_Model *> stretched;
     for (__VN_Model *model : selected) {
         VN_RelQSData *settings;
-        if (VN_QuickStretchGetElem(model, nullptr, &settings))
+        if (VN_QuickStretchGetElem(model, /*index=*/nullptr, &settings))
             stretched.push_back(model);
     }
     if (!selected.empty() && stretched.empty())

@@ -65,7 +65,7 @@ class StretchDialog
 static VN_RelQSData *settingsOf(__VN_Model *model)
 {
     VN_RelQSData *settings = nullptr;
-    VN_QuickStretchGetElem(model, nullptr, &settings);
+    VN_QuickStretchGetElem(model, /*index=*/nullptr, &settings);
     return settings;
 }
 

@@ -68,12 +68,12 @@ WaveDialog::WaveDialog(__VN_Dialog *dialog, wave_list_struct *wave, __VN_Elem *e
     const VN_DbListNode &names = *elem->listNode;
     VN_setTexed(dialog, NAME, names.name ? names.name : "");
     VN_setTexed(dialog, PREFIX, names.prefix ? names.prefix : "");
-    vn_showNumber(dialog, VELOCITY, wave->velocity, 4);
-    vn_showNumber(dialog, ACCELERATION, wave->acceleration, 4);
-    vn_showNumber(dialog, START, wave->frame_start, 0);
-    vn_showNumber(dialog, END, wave->frame_end, 0);
-    vn_showNumber(dialog, FALLOFF_START, wave->falloff_start, 4);
-    vn_showNumber(dialog, FALLOFF_END, wave->falloff_end, 4);
+    vn_showNumber(dialog, VELOCITY, wave->velocity, /*decimals=*/4);
+    vn_showNumber(dialog, ACCELERATION, wave->acceleration, /*decimals=*/4);
+    vn_showNumber(dialog, START, wave->frame_start, /*decimals=*/0);
+    vn_showNumber(dialog, END, wave->frame_end, /*decimals=*/0);
+    vn_showNumber(dialog, FALLOFF_START, wave->falloff_start, /*decimals=*/4);
+    vn_showNumber(dialog, FALLOFF_END, wave->falloff_end, /*decimals=*/4);
 
     type.chosen = wave->type;
     type.show(dialog);

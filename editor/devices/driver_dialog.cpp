@@ -248,7 +248,7 @@ class DriverDialog
         for (const int item : {REMOVE, REPLACE, SETTINGS})
             VN_setStateGhost(dialog, item, !hasDriver());
         if (hasDriver() && !setup.drivers[size_t(driver)].on)
-            VN_setStateGhost(dialog, SETTINGS, 1);
+            VN_setStateGhost(dialog, SETTINGS, /*ghost=*/1);
     }
 
     void handle(int item, bool isDouble)
@@ -329,7 +329,8 @@ class DriverDialog
 
     static bool choose(_vn_ChnDrv *driver)
     {
-        char *path = VN_dialogGetIconFileNamePath(nullptr, nullptr, "Channel Driver", vn_chnFolder().c_str());
+        char *path = VN_dialogGetIconFileNamePath(/*suffix=*/nullptr, /*startName=*/nullptr, "Channel Driver",
+                                                  vn_chnFolder().c_str());
         const std::string chosen = path ? path : "";
         free(path);
         const size_t slash = chosen.rfind('/');

@@ -135,8 +135,8 @@ vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Ele
     }
 }
 
-// Checks the stored relations of one element for cycles. A model on a plane waits for all that hangs on it, and there
-// sorting a scene allows every relation back, so it doesn't find cycles between these.
+// Whether the element is free of the cycles that VN_elemdictCheckCycle doesn't find: a model that is turned by a shape
+// made from it, and relations between a model on a plane and its parts, which may lead back when a scene is sorted.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     return !isModel(dict, changed) ||

@@ -77,7 +77,7 @@ class vn_DepthFirst
     struct Visit {
         int number, depth;
         bool mayLeadBack;
-        size_t first, next;
+        size_t first, next; // in `steps`
     };
 
     void begin(const Task &task, int depth, bool mayLeadBack)

@@ -17,5 +17,6 @@ class vn_ManyFollowers
     bool mayCloseCycle(const __VN_Elem *follower) const { return !sources || sources->contains(follower); }
 
   private:
-    std::optional<std::unordered_set<const __VN_Elem *>> sources; // none: the scene already has a cycle
+    std::optional<std::unordered_set<const __VN_Elem *>>
+        sources; // what the few depend on; none: there is a cycle
 };

@@ -32,7 +32,7 @@ static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
 
 vn_Resting::vn_Resting(VN_UpdList *list, int node)
     : list(list), element(list->nodes[node].element), model(vn_modelOf(&list->nodes[node])),
-      begun(model->gtrs), position(begun)
+      start(model->gtrs), position(start)
 {
     if (const VN_UpdCarried *carried = carriedBy(list, element)) // nodes behind the plane's come later anyway
         nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));
@@ -48,7 +48,7 @@ bool vn_Resting::hasMoved()
     position = model->gtrs;
     if (rounds++ > 0) {
         const float held = std::clamp(dot(offset, former) / dot(former, former), 0.0f, 1.0f);
-        position = begun + (1 - held) * former;
+        position = start + (1 - held) * former;
         const vn_OwnSubtreeOnly ownSubtree;
         VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }

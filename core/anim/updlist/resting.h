@@ -31,7 +31,7 @@ class vn_Resting
     VN_UpdList *const list;
     const int element;
     __VN_Model *const model;
-    const VN_Vector begun; // in the world, like `position` and `offset`
+    const VN_Vector start; // in the world, like `position` and `offset`
     VN_Vector position, offset = {};
     int rounds = 0;
     std::vector<int32_t> nodes;

@@ -154,11 +154,11 @@ static int setSetting(const vn_Parameter &p, VN_AttributeValue *value)
            (!vn_renderPass || VN_sceneSetParam(p.fcvType, &VN_ren, p.fcv, value));
 }
 
-static constexpr vn_ParameterKind settingKind = {
-    [](const vn_Parameter &p, VN_AttributeValue *value) {
-        return VN_sceneGetParam(p.fcvType, &VN_defaultControl, p.fcv, value);
-    },
-    setSetting};
+static constexpr vn_ParameterKind settingKind = {[](const vn_Parameter &p, VN_AttributeValue *value) {
+                                                     return VN_sceneGetParam(p.fcvType, &VN_defaultControl,
+                                                                             p.fcv, value);
+                                                 },
+                                                 setSetting};
 
 static bool canBeAnimated(int fcvType)
 {
@@ -228,10 +228,12 @@ static const vn_ParameterKind *kindIn(int chapter, int fcvType)
 vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                 const char *customName)
 {
-    vn_Parameter parameter = {kindIn(chapter, fcvType), elem->data, nullptr, fcvType, access->first, nullptr};
+    vn_Parameter parameter = {kindIn(chapter, fcvType), elem->data, /*fcv=*/nullptr, fcvType, access->first,
+                              /*target=*/nullptr};
     int relid, group, found = 1;
     if (fcvType != VN_FCV_CUSTOM_VALUE) {
-        parameter.fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);
+        parameter.fcv =
+            VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, /*customName=*/nullptr, &found);
     } else {
         __VN_Model *icon = parameter.kind == &modelKind ? vn_modelOf(elem) : nullptr;
         parameter.record =

@@ -45,7 +45,8 @@ std::vector<VN_ARelation *> vn_addTurnedSymmetries(VN_ElemDict *dict, vn_Leader 
                                         : !vn_leadsByAnimation(dict, leader, follower))
             continue;
 
-        VN_ARelation *copy = findSymmetry(follower->backward, leader->index);
+        VN_ARelation *copy =
+            findSymmetry(follower->backward, leader->index); // the same relation at its other end
         vn_relAddForSort(dict, follower->index, leader->index, VN_REL_SYMMETRY_CONSTRAINT);
         VN_ARelation *forSort = findSymmetry(follower->forward, leader->index);
         if (!copy || !forSort)

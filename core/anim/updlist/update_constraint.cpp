@@ -67,7 +67,7 @@ static void moveTo(__VN_Model *model, const VN_Vector &position)
     if (isJointOrEffector(model))
         VN_invKinSetGoal(model, position);
     else
-        VN_modelSetGlobalTranslation(model, &position, BRANCH, /*compensate=*/0);
+        VN_modelSetGlobalTranslation(model, &position, BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void turnTo(__VN_Model *model, const float rotation[4][4])
@@ -77,7 +77,7 @@ static void turnTo(__VN_Model *model, const float rotation[4][4])
 
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(rotation, &angles);
-    VN_modelSetGlobalRotation(model, &angles, BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalRotation(model, &angles, BRANCH, VN_POINTS_FOLLOW);
 }
 
 // --- items
@@ -233,14 +233,14 @@ static void aim(const VN_UpdNode *node, __VN_Model *model, const VN_Vector &towa
 
 static void followVelocity(__VN_Model *model, const Items &items)
 {
-    VN_modelSetGlobalTranslation(model, &items.location, BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalTranslation(model, &items.location, BRANCH, VN_POINTS_FOLLOW);
 
     float turn[4][4];
     if (!VN_matrixAlignYAxes(&VN_xAxis, &items.velocity, turn))
         return;
     VN_Vector angles = model->vrot;
     VN_matrixExtractXyzRotation(turn, &angles);
-    VN_modelSetRotation(model, &angles, BRANCH, /*compensate=*/0);
+    VN_modelSetRotation(model, &angles, BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve)
@@ -311,10 +311,10 @@ static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &ite
     const VN_Vector location = items.mean(items.locations), scaling = items.mean(items.scalings);
     switch (node->relation) {
     case VN_REL_POSITION_CONSTRAINT:
-        VN_modelSetGlobalTranslation(model, &location, BRANCH, /*compensate=*/0);
+        VN_modelSetGlobalTranslation(model, &location, BRANCH, VN_POINTS_FOLLOW);
         return;
     case VN_REL_SCALING_CONSTRAINT:
-        VN_modelSetGlobalScaling(model, &scaling, BRANCH, /*compensate=*/0);
+        VN_modelSetGlobalScaling(model, &scaling, BRANCH, VN_POINTS_FOLLOW);
         return;
     case VN_REL_DIRECTION_CONSTRAINT:
         aim(node, model, items.mean(items.directions));
@@ -367,7 +367,7 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
             model->vrot = rotation;
         else
             vn_rotlimExpect(model, rotation);
-        VN_modelSetGlobalRotation(model, &rotation, BRANCH, /*compensate=*/0);
+        VN_modelSetGlobalRotation(model, &rotation, BRANCH, VN_POINTS_FOLLOW);
     } else if (node->relation == VN_REL_POSITION_LIMIT) {
         limitPosition(node, model, time, mode);
     } else if (node->relation == VN_REL_ROTATION_LIMIT) {
@@ -382,10 +382,10 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 // --- symmetry
 
 // Chooses the leader: the model that alone has animation, or the one that the user moves. False: neither leads.
-static bool chooseLeader(__VN_Model *&follower, __VN_Model *&leader, int channel)
+static bool chooseLeader(__VN_Model *&follower, __VN_Model *&leader, int mode)
 {
     bool exchange;
-    if (channel < 0) {
+    if (mode < 0) {
         exchange = vn_leadsByAnimation(vn_currentDict(), vn_elementOf(follower), vn_elementOf(leader));
     } else {
         const __VN_GrafNode *following = VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL);
@@ -410,30 +410,30 @@ static bool areCarriedAlong(__VN_Model *a, __VN_Model *b)
     return isMember(a) && isMember(b);
 }
 
-void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
+void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode)
 {
     __VN_Model *follower = vn_modelOf(node);
     __VN_Model *leader = node->nbInputs > 0 ? vn_modelOf(node->inputs[0]) : nullptr;
     auto *data = static_cast<VN_RelSymmData *>(node->data);
     if (!follower || !leader || follower == leader || !data || data->hcLen != 0)
         return;
-    if (channel >= 0 && areCarriedAlong(follower, leader))
-        channel = -1;
-    if (!chooseLeader(follower, leader, channel))
+    if (mode >= 0 && areCarriedAlong(follower, leader))
+        mode = -1;
+    if (!chooseLeader(follower, leader, mode))
         return;
 
     const vn_OwnSubtreeOnly ownSubtree;
     if (leader == node->object) // its curves have set its values, but its matrices are of the former time
         VN_modelUpdateSonState(leader->father, leader, VN_WITH_SUBTREE);
-    int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
+    int last = mode < 0 ? VN_CNSMODE_TRANSLATION : mode;
     // A hand can only be turned once its arm has its pose.
-    if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
+    if (mode < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
         VN_Vector position;
         vn_symmetryVector(follower, leader, last--, data, VN_MIRROR_GLOBAL, &position);
         VN_invKinSetGoal(follower, position);
         vn_solveGoal(follower, time);
     }
-    for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel; c <= last; ++c) {
+    for (int c = mode < 0 ? VN_CNSMODE_SCALING : mode; c <= last; ++c) {
         const int relation = c == VN_CNSMODE_SCALING    ? VN_REL_SCALING_CONSTRAINT
                              : c == VN_CNSMODE_ROTATION ? VN_REL_ORIENTATION_CONSTRAINT
                                                         : VN_REL_POSITION_CONSTRAINT;
@@ -442,20 +442,20 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, VN_MIRROR_GLOBAL, &value);
         if (c == VN_CNSMODE_SCALING)
-            VN_modelSetGlobalScaling(follower, &value, BRANCH, /*compensate=*/0);
+            VN_modelSetGlobalScaling(follower, &value, BRANCH, VN_POINTS_FOLLOW);
         else if (c == VN_CNSMODE_ROTATION)
-            VN_modelSetGlobalRotation(follower, &value, BRANCH, /*compensate=*/0);
+            VN_modelSetGlobalRotation(follower, &value, BRANCH, VN_POINTS_FOLLOW);
         else if (vn_movesByGoal(follower))
             VN_invKinSetGoal(follower, value);
         else
-            VN_modelSetGlobalTranslation(follower, &value, BRANCH, /*compensate=*/0);
+            VN_modelSetGlobalTranslation(follower, &value, BRANCH, VN_POINTS_FOLLOW);
     }
 }
 
 // --- planes
 
 // Planes don't act on a model while it follows an explicit path. Where the path ends, a pivot starts again.
-static bool followsRecord(VN_UpdNode *node, float time)
+static bool followsExplicitPath(VN_UpdNode *node, float time)
 {
     VN_ElemDict *dict = vn_currentDict();
     VN_ARelation *rel = VN_elemdictGetRelation(dict, vn_elementAt(dict, *node), VN_REL_EXPLICIT_PATH,
@@ -480,7 +480,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
 {
     __VN_Model *model = vn_modelOf(node);
     const bool still = !move || (move->x == 0.0f && move->y == 0.0f && move->z == 0.0f);
-    if (!model || (mode == VN_CNSMODE_ROTATION && still) || followsRecord(node, time))
+    if (!model || (mode == VN_CNSMODE_ROTATION && still) || followsExplicitPath(node, time))
         return;
     if (VN_historyActive && node->relation == VN_REL_PIVOT_PLANE)
         return; // undo puts the model back, and a pivot that starts again would lift it onto the plane
@@ -531,7 +531,7 @@ void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time)
     const vn_OwnSubtreeOnly ownSubtree;
     __VN_Model *model = vn_modelOf(node);
     const VN_Vector middle = (points[0] + points[1]) * 0.5f;
-    VN_modelSetGlobalTranslation(model, &middle, BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalTranslation(model, &middle, BRANCH, VN_POINTS_FOLLOW);
     vn_tanConstrMapDirection(model, points[1] - points[0]);
 }
 
@@ -569,7 +569,7 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
     __VN_Model *model = vn_modelOf(node);
     const VN_Vector sum = points[0] + points[1] + points[2];
     const VN_Vector centre = {float(sum.x * 0.333333), float(sum.y * 0.333333), float(sum.z * 0.333333)};
-    VN_modelSetGlobalTranslation(model, &centre, BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalTranslation(model, &centre, BRANCH, VN_POINTS_FOLLOW);
 
     VN_Vector normal;
     VN_triangleNormal(&points[0], &points[1], &points[2], &normal);

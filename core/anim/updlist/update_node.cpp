@@ -331,7 +331,7 @@ static constexpr Handler geomHandlers[] = {
 
 static constexpr Handler otherHandlers[] = {{VN_REL_EXPRESSION_LINK, expression}};
 
-static constexpr Handler curvesHandler = {0, atTime<vn_animCurvesUpdate>};
+static constexpr Handler curvesHandler = {/*relation=*/0, atTime<vn_animCurvesUpdate>};
 
 // Returns the handler of a relation. Without one, curves write the parameters that the tables describe.
 template <size_t N>

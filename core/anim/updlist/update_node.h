@@ -6,6 +6,7 @@
 #include "core/database/chapters.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/system/process.h"
 
 struct light;
@@ -135,7 +136,7 @@ float vn_drivenValue(fcurve *fcv, float time);
 class vn_OwnSubtreeOnly
 {
   public:
-    vn_OwnSubtreeOnly() { VN_viewerUpdOpt |= 2; }
+    vn_OwnSubtreeOnly() { VN_viewerUpdOpt |= VN_UPDOPT_OWN_SUBTREE; }
     ~vn_OwnSubtreeOnly() { VN_viewerUpdOpt = former; }
     vn_OwnSubtreeOnly(const vn_OwnSubtreeOnly &) = delete;
 

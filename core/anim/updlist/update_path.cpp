@@ -82,7 +82,7 @@ static void placeModel(__VN_Model *model, __VN_Model *path, VN_Vector point)
 static VN_ARelation *tangentConstraint(__VN_Elem *elem)
 {
     return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TANGENT_CONSTRAINT, chapters::models,
-                                         0)
+                                         /*n=*/0)
                 : nullptr;
 }
 
@@ -108,10 +108,10 @@ static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float
 
     const __VN_Elem *curve = VN_elemdictGetElem(vn_currentDict(), chapters::models, rel->elem);
     if (auto *data = static_cast<tangent_data *>(rel->data))
-        *data = {1, curve && curve->data.object == path, percentage, distance, point};
+        *data = {/*pathMode=*/1, curve && curve->data.object == path, percentage, distance, point};
 }
 
-static void vn_pathPositionAtPercentage(int relation, __VN_Elem *elem, __VN_Model *path, float percentage)
+static void placeAtPercentage(int relation, __VN_Elem *elem, __VN_Model *path, float percentage)
 {
     __VN_Model *model = relation == VN_REL_MODEL_PATH  ? vn_modelOf(elem)
                         : relation == VN_REL_WAVE_PATH ? VN_waveGetIconModel(vn_waveOf(elem))
@@ -185,8 +185,7 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
         if (vn_leavesPath(model, elem ? VN_edFindFcv(elem, node->group, translation) : nullptr, time))
             return;
     }
-    vn_pathPositionAtPercentage(node->relation, elem, path,
-                                VN_fcurveValue(percentage, time, VN_READ_ACTIVE_RANGE));
+    placeAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, VN_READ_ACTIVE_RANGE));
     if (const vn_HeldPosition *held = percentage->heldPosition)
         vn_placeAt(held->item, held->position);
 }
@@ -217,5 +216,5 @@ void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFc
     const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_TRANSFO, relation,
                                                        chapters::models, nullptr, nullptr);
     if (path && path->data)
-        vn_pathPositionAtPercentage(relation, elem, vn_modelOf(path), pathFcv->lastValue);
+        placeAtPercentage(relation, elem, vn_modelOf(path), pathFcv->lastValue);
 }

@@ -117,6 +117,7 @@ static void inverseOf(const float matrix[4][4], float inverse[4][4])
     vn_worldToPlacement(matrix, inverse);
 }
 
+// Moves all points of the cluster to the position of the reference.
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 {
     float inverse[4][4];
@@ -129,7 +130,8 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 }
 
 // Moves the cluster's points as if they belonged to the reference. A point in several clusters gets a share from each.
-static void moveWithReference(const ClusterPoints &points, const __VN_Model *reference, const VN_ClusCtrData *data)
+static void moveWithReference(const ClusterPoints &points, const __VN_Model *reference,
+                              const VN_ClusCtrData *data)
 {
     using Matrix = const float(*)[4];
     const Matrix toWorld = points.model->latdep->gmat, referenceToWorld = reference->latdep->gmat;

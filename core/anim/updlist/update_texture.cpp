@@ -11,7 +11,8 @@
 #include "core/system/read_file.h"
 #include "core/system/text.h"
 
-static int vn_texture2DSetFramePicture(__VN_LclMap *texture, const char *name)
+// Returns 1 if the texture already has this picture.
+static int setFramePicture(__VN_LclMap *texture, const char *name)
 {
     if (!texture || !name || (texture->frameName && strcmp(texture->frameName, name) == 0))
         return 1;
@@ -44,5 +45,5 @@ int vn_texture2DPictureListUpdate(__VN_LclMap *texture, int frame)
     std::string name;
     if (frame < 1 || !texture->anim || !readLine(texture->picName, frame, &name))
         name = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
-    return name.empty() || vn_texture2DSetFramePicture(texture, name.c_str());
+    return name.empty() || setFramePicture(texture, name.c_str());
 }

@@ -307,8 +307,8 @@ struct Sort {
             isAdded = addNode(dict, list, group, step, WITH_DATA);
         } else {
             const int groupKind = step == VN_UPD_END_OF_GEOMETRY ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
-            isAdded = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step, nullptr,
-                                        groupKind, 0, nullptr);
+            isAdded = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step,
+                                        /*withData=*/nullptr, groupKind, /*nbInputs=*/0, /*inputs=*/nullptr);
         }
         if (list->count > index) {
             list->nodes[index].visit = visit;

@@ -10,6 +10,8 @@ static constexpr double from(double version)
     return version - 1e-9;
 }
 
+// The codes of fields. Their meaning stands in the function that reads and writes the fields of the kind (records.h).
+
 static constexpr FieldGroup modelFields[] = {
     {0, {1, 2, 3, 12, 4, 5, 6, 7, 8, 9, 14, 16, 17, 18, 19, 20, 21, 22}},
     {2.65, {23, 24}},

@@ -83,7 +83,7 @@ bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter)
     __VN_UDF *shader = isOld ? nullptr : VN_udfAllocate();
     const uint16_t *code = listed ? listed : isOld ? oldCodes : codes;
     bool hasData = false;
-    for (; *code && !in.ended && (isOld || *code != 5); ++code)
+    for (; *code && !in.ended && (isOld || *code != 5); ++code) // only the old form has a field 5
         hasData |= isOld ? oldShaderField(in, *code) : shaderField(in, *code, shader);
 
     // "NULL" means no shader only if the table has the codes; in lights it may be a real name.

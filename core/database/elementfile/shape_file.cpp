@@ -14,7 +14,7 @@
 // rest geometry on which weighted shapes are based.
 
 static constexpr uint32_t shapeMagic = 0x5380F642;
-static constexpr int16_t restWithMode = -2;
+static constexpr int16_t restWithMode = -2; // the rest geometry follows after the mode of the weights
 
 static const GeometryChunk *shapeChunk(const __VN_Model *model)
 {
@@ -104,7 +104,7 @@ static void readShapes(RecordReader &in, __VN_Model *model, const GeometryChunk 
     }
 
     if (!model->orgdef && model->nbdef > std::max(first, 1))
-        model->orgdef = vn_geometryKind(model->type)->copy(vn_wholeShape(model, 1));
+        model->orgdef = vn_geometryKind(model->type)->copy(vn_wholeShape(model, /*shape=*/1));
 }
 
 int VN_shapeBinaryRead(const char *name, __VN_Model *model)

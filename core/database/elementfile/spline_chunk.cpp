@@ -48,7 +48,7 @@ static void readKeys(RecordReader &in, VN_Spline *spline, ReadKey readKey)
 {
     const int count = in.next<int16_t>();
 
-    GrowingRow<VN_SplineKey> keys{count, 16};
+    GrowingRow<VN_SplineKey> keys{count, /*multiple=*/16}; // as VN_splineKeyAllocate does
     while (keys.count < count) {
         VN_SplineKey *key = keys.next();
         if (!key)

@@ -2,6 +2,7 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/texture_effects.h"
 
 static constexpr RecordFile textureFile = {".t3D", 0x5380F644, 0x54583344}; // "TX3D"
 
@@ -95,7 +96,7 @@ static bool readField(RecordReader &in, int code, __VN_Texture3D *texture)
         return true;
     }
     case 30:
-        texture->alphaMapping = in.next<int16_t>() == 1 ? 1 : 3;
+        texture->alphaMapping = in.next<int16_t>() == 1 ? VN_MASK_ALPHA : VN_MASK_NONE;
         texture->blending = 1;
         return true;
     case 34:
@@ -139,7 +140,7 @@ __VN_Texture3D *vn_texture3DBinaryRead(RecordReader &in)
     if (hasThreeColours)
         widenRamp(texture);
     if (in.version < 2.1f)
-        texture->effectMapping = 2;
+        texture->effectMapping = VN_MASK_INTENSITY;
     VN_updTxt3dTurb(texture);
     vn_udfDropInternal(&texture->udf);
     return texture;

@@ -17,11 +17,12 @@ static bool isSkipped(const __VN_UserNode *node, bool withoutCustom)
 
 int64_t vn_userDataSize(const __VN_UserNode *chain, int withoutCustom, int32_t *entries)
 {
+    constexpr int numbers = 10; // bytes for the length of a tag, the kind and the size
     int64_t bytes = 4;
     *entries = 0;
     for (const __VN_UserNode *node = chain; node; node = node->next)
         if (!isSkipped(node, withoutCustom)) {
-            bytes += 10 + int64_t(strlen(node->tag)) + node->size;
+            bytes += numbers + int64_t(strlen(node->tag)) + node->size;
             ++*entries;
         }
     return bytes;
@@ -68,7 +69,7 @@ void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain)
 
 void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain)
 {
-    in.next<int32_t>();
+    in.next<int32_t>(); // the size of the block, which only other readers need to skip it
     vn_userDataRead(in, chain);
 }
 

@@ -163,7 +163,7 @@ void vn_foreignModelDispose(__VN_Model **root)
 
 bool vn_sceneWriteWavefront(const char *name, const char *path)
 {
-    WavefrontWriter writer(name, nullptr);
+    WavefrontWriter writer(name, /*root=*/nullptr);
     if (!writer.open(path))
         return false;
 
@@ -217,5 +217,5 @@ void vn_sceneAimAt(__VN_Model *root)
     camera->position = centre + side * distance;
     camera->nearPlane = std::min(camera->nearPlane, (distance - radius) / 2);
     camera->farPlane = std::max(camera->farPlane, 2 * (distance + radius));
-    VN_elemdictSetDirty(vn_elementOf(camera), 1);
+    VN_elemdictSetDirty(vn_elementOf(camera), /*dirty=*/1);
 }

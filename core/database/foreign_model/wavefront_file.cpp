@@ -213,7 +213,7 @@ class Reader
     std::string_view nextLine();
     bool readStatement(std::string_view keyword, std::string_view text);
     void readCorners(std::string_view text); // reads corners into `cornerList`
-    int toIndex(std::string_view digits, size_t count, bool *number) const;
+    int toIndex(std::string_view digits, size_t count, bool *isNumber) const; // isNumber may be null
     enum Sharing : bool { JOINED, ALONE };
     WavefrontElement &elementFor(WavefrontKind kind, bool alone);
     void recordGroups();
@@ -259,12 +259,12 @@ std::string_view Reader::nextLine()
 }
 
 // Indexes below 0 count back from the last item.
-int Reader::toIndex(std::string_view digits, size_t count, bool *number) const
+int Reader::toIndex(std::string_view digits, size_t count, bool *isNumber) const
 {
     int value = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (number)
-        *number = error == std::errc();
+    if (isNumber)
+        *isNumber = error == std::errc();
 
     return value < 0 ? int(count) + value + 1 : value;
 }

@@ -472,9 +472,8 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
     const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
     Hierarchy made(file);
     const std::vector<Branch> &branches = made.branches;
-    constexpr bool withModel = true;
-    const std::vector<int> names = firstBranches(branches, file.elements.size(), !withModel),
-                           fathers = firstBranches(branches, file.elements.size(), withModel);
+    const std::vector<int> names = firstBranches(branches, file.elements.size(), /*withModel=*/false),
+                           fathers = firstBranches(branches, file.elements.size(), /*withModel=*/true);
     int counter = 0;
     for (int i = 0; i < int(file.elements.size()); ++i) {
         if (isEmpty(file.elements[i]))

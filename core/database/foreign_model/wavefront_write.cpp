@@ -75,6 +75,7 @@ void WavefrontWriter::writeCount(const char *what, int number)
     statements.append(" ").append(what).append("\n");
 }
 
+// Breaks the line after every 20 corners of a statement, and in files of a single model also before the first one.
 void WavefrontWriter::continueLine(int corner)
 {
     if (corner % 20 == 0 && (corner > 0 || root))

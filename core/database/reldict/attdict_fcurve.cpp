@@ -29,7 +29,7 @@ void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd)
     VN_FcvIndexEntry *entry = atd->fcvIndex;
     for (int i = 0; i < atd->nbAttribs; ++i)
         for (int position = 0; position < atd->attribs[i].nbFcvs; ++position)
-            *entry++ = {i, position, 0, atd->attribs[i].fcvIds[position]};
+            *entry++ = {i, position, /*flag=*/0, atd->attribs[i].fcvIds[position]};
 
     std::stable_sort(atd->fcvIndex, entry,
                      [](const VN_FcvIndexEntry &a, const VN_FcvIndexEntry &b) { return a.id < b.id; });

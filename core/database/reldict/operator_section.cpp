@@ -140,6 +140,7 @@ bool OperatorReader::atEnd() const
            (custom && vn_isWord("_END"));
 }
 
+// Lines begin with RES or NEWRES for a result, ARG for an argument, OAT for an attribute of the operator.
 bool OperatorReader::atLine() const
 {
     return vn_isWord("RES") || vn_isWord("ARG") || vn_isWord("OAT") || (custom && vn_isWord("NEWRES"));
@@ -352,15 +353,15 @@ void OperatorReader::addRule(const Param &result, const Param &argument)
 void OperatorReader::createGroup()
 {
     if (!custom) {
-        vn_attdictAddAttribGroup(atd, strdup(name.c_str()), nullptr, VN_ATTRIB_OF_OPERATOR);
+        vn_attdictAddAttribGroup(atd, strdup(name.c_str()), /*cond=*/nullptr, VN_ATTRIB_OF_OPERATOR);
         group = VN_attdictAttribGroupGetByName(atd, name.c_str());
         return;
     }
 
     if (!VN_attdictAttribGroupGetByName(atd, module.c_str()))
-        vn_attdictAddAttribGroup(atd, strdup(module.c_str()), nullptr, VN_ATTRIB_OF_OPERATOR);
+        vn_attdictAddAttribGroup(atd, strdup(module.c_str()), /*cond=*/nullptr, VN_ATTRIB_OF_OPERATOR);
     group = vn_attdictAddAttribSubGroup(VN_attdictAttribGroupGetByName(atd, module.c_str()),
-                                        strdup(name.c_str()), nullptr);
+                                        strdup(name.c_str()), /*cond=*/nullptr);
 }
 
 bool OperatorReader::readAttribute()
@@ -391,7 +392,7 @@ bool OperatorReader::readAttribute()
     VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, chapters::animation, attrib.relGroup,
                           VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, /*noNode=*/0,
                           /*transfoFirst=*/0,
-                          /*copy=*/1, nullptr, /*render=*/0);
+                          /*copy=*/1, /*cus=*/nullptr, /*render=*/0);
     return true;
 }
 

@@ -76,6 +76,7 @@ int vn_wordToGroup()
         {"SCAL", VN_RELGR_TRANSFO},  {"ROTN", VN_RELGR_TRANSFO},    {"TRANSL", VN_RELGR_TRANSFO},
     };
 
+    // The last three words have no long form, "RELGR_" with the word.
     const bool isLong = strncmp(VN_dbInToken, "RELGR_", 6) == 0;
     for (int i = 0; i < (isLong ? 6 : 9); ++i)
         if (strcmp(words[i].word, VN_dbInToken + (isLong ? 6 : 0)) == 0)
@@ -195,7 +196,7 @@ static bool readRange(std::string_view text, VN_Attribute *attrib)
 
     attrib->minIncl = text[open] == '[';
     attrib->maxIncl = rest.empty() || rest[close] == ']';
-    attrib->minKind = lower == "~" ? 0 : readBound(lower, &attrib->min);
+    attrib->minKind = lower == "~" ? VN_BOUND_NONE : readBound(lower, &attrib->min);
     attrib->maxKind = readBound(upper, &attrib->max);
 
     // Bounds that are excluded from the range are replaced by the nearest value within it.

@@ -70,6 +70,7 @@ static void relateEnvelopeParts(__VN_Model *envelope, __VN_Model *first)
         }
 }
 
+// Whether the model is the topmost part of an envelope
 static bool headsEnvelope(__VN_Model *model)
 {
     const int above = model->father ? model->father->envRole : VN_ENV_NONE;

@@ -41,7 +41,7 @@ static Use shaderUse(VN_ChapKind owner, VN_ChapKind shaders)
     return {VN_REL_SHADER_INSTANCE, owner, shaders};
 }
 
-static constexpr int firstRule = 0; // like 1
+static constexpr int firstRule = 0; // 1 also means the first rule
 
 static void relate(VN_ElemDict *dict, const Use &use, int owner, int used)
 {
@@ -89,7 +89,8 @@ int VN_dictAddElemData(VN_ElemDict *dict, int chapter, void *data)
     int index = -1;
     if (data && VN_elemdictGetElemFromData(dict, chapter, data, &index))
         return index;
-    return VN_elemlistAddElem(&dict->chapters[chapter], nullptr, data, nullptr, /*sceneId=*/0, /*dscId=*/0,
+    return VN_elemlistAddElem(&dict->chapters[chapter], /*node=*/nullptr, data, /*grafNode=*/nullptr,
+                              /*sceneId=*/0, /*dscId=*/0,
                               /*makeGroups=*/1,
                               /*reuseSlot=*/0);
 }

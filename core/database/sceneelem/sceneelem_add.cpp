@@ -77,7 +77,7 @@ int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *nod
 
     if (rename)
         VN_modelChangeName(model, VN_elemdictGetNewName(dict, chapters::models, model->name));
-    model->elem = addElement(dict, VN_CHAP_MODELS, nullptr, model->name, model, node);
+    model->elem = addElement(dict, VN_CHAP_MODELS, /*prefix=*/nullptr, model->name, model, node);
     if (model->father)
         relate(dict, model->elem, VN_elemdictFindElemByData(dict, chapters::models, model->father),
                VN_REL_PARENT_LINK);
@@ -110,8 +110,8 @@ static int addInterest(VN_ElemDict *dict, VN_ChapKind kind, const char *base, __
                        int object, int relation)
 {
     const int chapter = VN_cid.id[kind];
-    const int index =
-        addElement(dict, kind, nullptr, VN_elemdictGetNewName(dict, chapter, base), interest->data, interest);
+    const int index = addElement(dict, kind, /*prefix=*/nullptr, VN_elemdictGetNewName(dict, chapter, base),
+                                 interest->data, interest);
     relate(dict, object, index, relation);
     VN_elemdictUpdateHierInfo(dict, chapter, VN_RELGR_TRANSFO, relation);
 
@@ -127,7 +127,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
 
     if (rename)
         makeUnique(dict, VN_CHAP_CAMERAS, &camera->name, "Camera");
-    const int index = addElement(dict, VN_CHAP_CAMERAS, nullptr, camera->name, camera, node);
+    const int index = addElement(dict, VN_CHAP_CAMERAS, /*prefix=*/nullptr, camera->name, camera, node);
     const int interestIndex =
         addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, VN_REL_CAMERA_PAIR);
 
@@ -152,7 +152,7 @@ void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
         return;
 
     const std::string name = makeUnique(dict, VN_CHAP_LIGHTS, lig->name);
-    lig->elemIndex = addElement(dict, VN_CHAP_LIGHTS, nullptr, name.c_str(), lig, node);
+    lig->elemIndex = addElement(dict, VN_CHAP_LIGHTS, /*prefix=*/nullptr, name.c_str(), lig, node);
     if (interest)
         addInterest(dict, VN_CHAP_LIGHTS, (std::string(lig->name) + "_int").c_str(), interest, lig->elemIndex,
                     VN_REL_LIGHT_PAIR);
@@ -169,7 +169,7 @@ int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
         return 0;
 
     const std::string name = rename ? makeUnique(dict, VN_CHAP_MATERIALS, material->name) : material->name;
-    material->glId = addElement(dict, VN_CHAP_MATERIALS, nullptr, name.c_str(), material, node);
+    material->glId = addElement(dict, VN_CHAP_MATERIALS, /*prefix=*/nullptr, name.c_str(), material, node);
     material->dirty = 1; // a material that undo restores may have another number now
     return 1;
 }
@@ -186,9 +186,8 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
         makeUnique(dict, VN_CHAP_TEXTURES2D, &texture->name, "t2d");
     else if (rename)
         makeUnique(dict, VN_CHAP_TEXTURES2D, &texture->name, texture->name);
-    texture->glTexId = addElement(dict, VN_CHAP_TEXTURES2D, nullptr, texture->name, texture, node);
-    constexpr uint16_t readPicture = 1, updateCoordinates = 2, define = 4;
-    texture->glUpdate = readPicture | updateCoordinates | define;
+    texture->glTexId = addElement(dict, VN_CHAP_TEXTURES2D, /*prefix=*/nullptr, texture->name, texture, node);
+    texture->glUpdate = VN_UPDATE_ALL;
 
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::textures2D, texture->glTexId);
     VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, /*recursing=*/0, /*copyMode=*/0);
@@ -206,7 +205,7 @@ int VN_edAddTexture3D(__VN_GrafNode *node, int rename)
 
     if (rename)
         makeUnique(dict, VN_CHAP_TEXTURES3D, &texture->name, texture->name);
-    addElement(dict, VN_CHAP_TEXTURES3D, nullptr, texture->name, texture, node);
+    addElement(dict, VN_CHAP_TEXTURES3D, /*prefix=*/nullptr, texture->name, texture, node);
     texture->leftAlone = 0;
     return 1;
 }
@@ -220,7 +219,7 @@ void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave)
         return;
 
     if (wave)
-        addElement(dict, VN_CHAP_WAVES, nullptr, wave->name, wave, nullptr);
+        addElement(dict, VN_CHAP_WAVES, /*prefix=*/nullptr, wave->name, wave, /*node=*/nullptr);
     else if (__VN_Elem *elem = node ? vn_elementOf(vn_waveOf(node)) : nullptr)
         elem->grafNode = node;
 }
@@ -235,8 +234,8 @@ static void addPart(__VN_Model *model, VN_ChapKind kind, const std::string &endi
         return;
 
     const std::string name = (owner->listNode->name ? owner->listNode->name : "") + ending;
-    relate(dict, owner->index, addElement(dict, kind, owner->listNode->prefix, name.c_str(), object, nullptr),
-           relation);
+    relate(dict, owner->index,
+           addElement(dict, kind, owner->listNode->prefix, name.c_str(), object, /*node=*/nullptr), relation);
 }
 
 void VN_edAddCluster(__VN_Model *model, kluster *cluster)

@@ -131,7 +131,7 @@ void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)
     if (!vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, id, chapters::models).empty())
         return;
 
-    for (const int rule : {1, 2})
+    for (const int rule : {1, 2}) // the model depends on the settings of the wave and on its place
         relate(vn_elementOf(model), vn_elementOf(wave), id, rule);
 }
 

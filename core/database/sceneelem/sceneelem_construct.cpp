@@ -107,7 +107,7 @@ static int vn_edFittingRelationId(int curve, int branch)
 
 void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, int branch)
 {
-    setGenerators(model, &deformer, 1, vn_edFittingRelationId(curve, branch), nullptr);
+    setGenerators(model, &deformer, 1, vn_edFittingRelationId(curve, branch), /*data=*/nullptr);
 }
 
 static void removeRelations(int index, int id)

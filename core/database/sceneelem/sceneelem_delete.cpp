@@ -59,7 +59,8 @@ static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data,
     elem->deleteState = VN_ELEM_LIVE;
 }
 
-// Changes the state of an element. True: it was restored, and the caller must call updateHierarchy.
+// Deletes an element or, with `freeSlot`, drops one that was deleted; `del` false: restores it. True: it was restored,
+// and the caller must call updateHierarchy.
 static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool del, void *data,
                         __VN_GrafNode *node, bool freeSlot)
 {
@@ -97,8 +98,9 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
     if (!elem)
         return;
 
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, /*del=*/1, nullptr, nullptr, /*freeSlot=*/1);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, /*del=*/1);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, /*del=*/1, /*data=*/nullptr, /*node=*/nullptr,
+                                    /*freeSlot=*/1);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
     if (elem->deleteState != VN_ELEM_FREE)
@@ -111,7 +113,7 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
     auto freeElement = [=](__VN_Model *model) {
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
         changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index,
-                    /*del=*/true, nullptr, nullptr, /*freeSlot=*/true);
+                    /*del=*/true, /*data=*/nullptr, /*node=*/nullptr, /*freeSlot=*/true);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -154,7 +156,7 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
         __VN_Elem *elem = list.elems[i];
         if (i == interestIndex || elem->data.object != node->data || elem->deleteState == VN_ELEM_FREE)
             continue;
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, 0, node->data, node);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, /*del=*/0, node->data, node);
         VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR);
         VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
         return;
@@ -206,8 +208,9 @@ void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *oth
         restoreFollowers(dict, other, index);
 }
 
+// Deleting an element removes its relations.
 void edElementRelaxRelations(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, 1, node);
-    VN_edGrafNodeSetDeleteFlag(node, 0, node);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1, node);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/0, node);
 }

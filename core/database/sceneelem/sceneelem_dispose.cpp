@@ -66,7 +66,7 @@ int VN_edDisposeLight(light *lig)
     for (int i = 0; i < 2; ++i) {
         const int index = VN_elemdictFindElemByData(dict, chapters::lights, lig);
         VN_edElementSetDeleteFlag(VN_elemdictGetElem(dict, chapters::lights, index), chapters::lights, index,
-                                  1);
+                                  /*del=*/1);
     }
     VN_edDisposeUDF(lig->shader, chapters::lightShaders);
 

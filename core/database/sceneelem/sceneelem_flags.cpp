@@ -220,8 +220,8 @@ void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start,
 
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         if (elem->grafNode && elem->hierRoot == root &&
-            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, VN_FCVOPER_HAS_STRUCTURE_KEY, nullptr,
-                                     start, end))
+            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, VN_FCVOPER_HAS_STRUCTURE_KEY,
+                                     /*function=*/nullptr, start, end))
             elem->workFlag = 1;
     }
 }

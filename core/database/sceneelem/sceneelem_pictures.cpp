@@ -18,7 +18,7 @@
 static VN_DbListNode *newPictureNode(const char *file)
 {
     char *name = VN_dbfilenameAddSuffix(VN_dbfilenameRemovePath(file), "pic");
-    VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, /*cutSuffix=*/1);
+    VN_DbListNode *node = VN_dbScnGetListNode(name, /*extra=*/nullptr, /*cutSuffix=*/1);
     free(name);
     if (node)
         VN_strSet(&node->subdir, file);
@@ -55,8 +55,8 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
         return 1;
     }
 
-    const int index =
-        VN_elemdictAddElem(dict, chapters::pictures, node, map, nullptr, /*sceneId=*/0, /*dscId=*/0);
+    const int index = VN_elemdictAddElem(dict, chapters::pictures, node, map, /*grafNode=*/nullptr,
+                                         /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::pictures, index))
         elem->isNew = VN_ELEM_ENTERED; // the file exists, so there is nothing to write
     return 1;

@@ -37,7 +37,7 @@ void VN_edModelChangeName(__VN_Model *model, const char *name)
     VN_ElemDict *dict = vn_currentDict();
     const int index = dict && model && name ? VN_elemdictFindElemByData(dict, chapters::models, model) : -1;
     __VN_Elem *elem = index >= 0 ? VN_elemdictGetElem(dict, chapters::models, index) : nullptr;
-    if (elem && VN_elemdictChangeName(dict, chapters::models, elem, nullptr, name))
+    if (elem && VN_elemdictChangeName(dict, chapters::models, elem, /*prefix=*/nullptr, name))
         VN_modelChangeName(model, name);
 }
 

@@ -62,7 +62,7 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
             // Undo may restore it, so its slot isn't freed
-            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, 1);
+            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, /*del=*/1);
 }
 
 // All expressions are in one file, whose element is a root. Expressions that can't be read here belong to another file.
@@ -133,7 +133,7 @@ static void removeCameras(VN_ElemDict *dict, bool entered)
         if ((elem->isNew == VN_ELEM_ENTERED) != entered)
             continue;
         if (isAnimated(dict, elem))
-            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, 1);
+            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, /*remove=*/1);
         removeElement(dict, VN_CHAP_CAMERAS, elem->index);
     }
     VN_schematicNoRefresh(noRefresh);
@@ -150,7 +150,8 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
         if (isAnimated(dict, elem))
             (elem->isNew == VN_ELEM_ENTERED ? anyLoaded : anyInMemory) = true;
 
-    removeCameras(dict, !(anyLoaded || !anyInMemory));
+    // The loaded camera stays, unless only that of the open scene is animated.
+    removeCameras(dict, /*entered=*/!anyLoaded && anyInMemory);
 }
 
 void vn_elemdictKeepCameras(VN_ElemDict *dict)
@@ -197,8 +198,8 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 // Moves the geometry of a node into the model with the same name in the old hierarchy.
 static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool down)
 {
-    const int index =
-        VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, /*loadedOnly=*/0);
+    const int index = VN_elemdictFindElemByNameOnly(dict, chapters::models, /*skip=*/nullptr, node->name,
+                                                    root, /*loadedOnly=*/0);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);
     if (!elem)
         return;

@@ -31,8 +31,8 @@ static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
         return nullptr;
 
     VN_udfSetName(shader, node->name);
-    shader->elemIndex =
-        VN_elemdictAddElem(dict, shader->chapterId, node, shader, nullptr, /*sceneId=*/0, /*dscId=*/0);
+    shader->elemIndex = VN_elemdictAddElem(dict, shader->chapterId, node, shader, /*grafNode=*/nullptr,
+                                           /*sceneId=*/0, /*dscId=*/0);
     return VN_elemdictGetElem(dict, shader->chapterId, shader->elemIndex);
 }
 

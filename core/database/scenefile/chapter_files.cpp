@@ -57,7 +57,7 @@ static int readRecordFile(const char *path, Read read)
 
 __VN_Model *VN_elemdictReadModel(const char *path)
 {
-    return VN_omodelBinaryRead(path, nullptr, VN_READ_MODEL);
+    return VN_omodelBinaryRead(path, /*model=*/nullptr, VN_READ_MODEL);
 }
 
 int VN_elemdictWriteModel(const char *path, __VN_Model *model)

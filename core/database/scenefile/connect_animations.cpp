@@ -76,7 +76,8 @@ void writeStaticValue(__VN_Elem *target, int chapter, const void *data, int sour
     VN_AttributeValue value = {};
     value.type = VN_TYP_FLOAT;
     value.value.f = stored->value;
-    VN_edElementStaticValueSet(target, chapter, stored->type, &access, &value, source, nullptr);
+    VN_edElementStaticValueSet(target, chapter, stored->type, &access, &value, source,
+                               /*customName=*/nullptr);
 }
 
 // --- connecting one curve. False: the curve doesn't count as connected
@@ -136,7 +137,7 @@ bool connectCurve(const Connection &connection, __VN_Elem *target, VN_HierAnimEl
     curve->active = curve->shown = active; // files contain this state only in the relation
     VN_elemdictAddUnCompleteRelation(connection.dict, connection.rels, connection.chapter,
                                      chapters::animation, target->index, index, relation, rule, component,
-                                     nullptr, active);
+                                     /*data=*/nullptr, active);
     return true;
 }
 
@@ -207,7 +208,7 @@ int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_Hier
 
     const std::string name = nameOf(*entry);
     if (!root || anim->chapid != chapters::models)
-        return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex,
+        return VN_elemdictFindElemByNameOnly(dict, anim->chapid, /*skip=*/nullptr, name.c_str(), rootIndex,
                                              /*loadedOnly=*/0);
 
     __VN_Model *top = vn_modelOf(root);
@@ -264,8 +265,8 @@ void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int s
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
-            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, /*asStored=*/1,
-                                       /*firstOnly=*/0, /*offset=*/0);
+            VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, /*root=*/nullptr, selectedOnly,
+                                       /*asStored=*/1, /*firstOnly=*/0, /*offset=*/0);
 }
 
 int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,

@@ -25,6 +25,7 @@
 #include "core/database/reldict/relation_words.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
+#include "core/model/schematic/tree.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
@@ -75,6 +76,7 @@ struct Reading {
 // The description that is being read. Relation data also contains numbers of elements, but has readers of its own.
 const Reading *current = nullptr;
 
+// The number in VN_dbInToken
 int number()
 {
     return int(strtol(VN_dbInToken, nullptr, 10));
@@ -159,7 +161,8 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     if (chapter.isPicture)
         VN_strSet(&node->subdir, name.c_str());
 
-    const int index = VN_elemdictAddElem(in.dict, chapter.index, node, nullptr, nullptr, in.scene, position);
+    const int index = VN_elemdictAddElem(in.dict, chapter.index, node, /*data=*/nullptr, /*grafNode=*/nullptr,
+                                         in.scene, position);
     __VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter.index, index);
     if (!elem)
         return;
@@ -543,7 +546,6 @@ void readEnvironmentLine(const Reading &in, int chapter)
         return;
     }
 
-    constexpr int placedByUser = 1;
     while (line.next()) {
         if (vn_isWord("SCHEM")) {
             line.read(&elem->schemX);
@@ -563,7 +565,7 @@ void readEnvironmentLine(const Reading &in, int chapter)
             if (line.next())
                 elem->sharedFile = strtoull(VN_dbInToken, nullptr, 16);
         } else if (vn_isWord("USR"))
-            elem->schemFlags |= placedByUser;
+            elem->schemFlags |= VN_SCHEM_USER_PLACED;
         else if (vn_isWord("WIRECOL"))
             VN_dbReadElementWireColor(elem, in.file);
         else if (vn_isWord("DISPLAY"))
@@ -581,9 +583,9 @@ void addSetup(const Reading &in)
         refuseName(VN_dbInToken);
         return;
     }
-    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, /*cutSuffix=*/0);
-    const int index =
-        VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0);
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, /*extra=*/nullptr, /*cutSuffix=*/0);
+    const int index = VN_elemdictAddElem(in.dict, chapter, node, /*data=*/nullptr, /*grafNode=*/nullptr,
+                                         /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
         elem->isNew = VN_ELEM_ENTERED;
 }
@@ -728,7 +730,7 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
     if (scenes >= 0) {
         if (__VN_Elem *sceneElem = VN_elemdictGetElem(dict, scenes, scene))
             sceneElem->workFlag = 1;
-        Reading in = {file, dict, rd, scene, -1, {}};
+        Reading in = {file, dict, rd, scene, /*version=*/-1, {}};
         isRead = readDescription(in, db, elem->listNode ? elem->listNode->extra : nullptr, depth);
     }
     if (!VN_pipedFiles)

@@ -42,7 +42,7 @@ static SubScenes findSubScenes(VN_ElemDict *dict, int including)
     for (const __VN_Elem *elem : vn_liveElements(scenesOf(dict))) {
         if (!elem->listNode)
             continue;
-        if (elem->workFlag)
+        if (elem->workFlag) // its description was read
             result.expanded.try_emplace(elem->listNode->fullName, elem->index);
         else if (elem->sceneId == including)
             result.waiting.push_back(elem->index);
@@ -76,7 +76,8 @@ static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, 
     for (const auto [chapter, i] : members) {
         const __VN_Elem *elem = dict->chapters[chapter].elems[i];
         VN_DbListNode *node = VN_dbScnGetListNode(elem->listNode->fullName, alias, /*cutSuffix=*/0);
-        const int index = VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, to, elem->dscId);
+        const int index =
+            VN_elemdictAddElem(dict, chapter, node, /*data=*/nullptr, /*grafNode=*/nullptr, to, elem->dscId);
         if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
             VN_elemCopyPlacement(elem, copy);
             copy->isNew = VN_ELEM_ENTERED;

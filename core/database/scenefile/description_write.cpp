@@ -36,6 +36,7 @@
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/model/schematic.h"
+#include "core/model/schematic/tree.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
@@ -485,8 +486,6 @@ void writeRelations(Description &scene)
 
 // ---- ENVIRONMENT
 
-constexpr int placedByUser = 1; // in __VN_Elem::schemFlags
-
 // The model's file only contains how the chain bends. It may not reach its goal in this frame, or formulas add to it.
 void storeGoal(__VN_Elem *elem, __VN_Model *model)
 {
@@ -503,7 +502,7 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
     vn_writeFloat(file, elem->schemX);
     vn_writeFloat(file, elem->schemY);
     vn_writeInt(file, elem->schemHidden);
-    if (elem->schemFlags & placedByUser)
+    if (elem->schemFlags & VN_SCHEM_USER_PLACED)
         put(file, "USR ");
     VN_dbWriteElementWireColor(elem, file);
     VN_dbWriteElementDisplay(elem, file);
@@ -586,7 +585,7 @@ void writeLooks(const Description &scene, int chapter)
             elem->dispState = node->display;
             elem->colour = node->colour;
         }
-        if (elem->schemFlags & placedByUser)
+        if (elem->schemFlags & VN_SCHEM_USER_PLACED)
             fprintf(scene.file, "%d %g %g ", elem->dscId, elem->schemX, elem->schemY);
         VN_dbWriteElementWireColor(elem, scene.file);
         if (elem->dispState != VN_SHOW_VISIBLE && !isVisibilityAnimated(scene, chapter, elem))

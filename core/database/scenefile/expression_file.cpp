@@ -39,8 +39,8 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
     float version;
     VN_dbfileReadAscHeader(input.file(), &version);
     while (findExpression(input.file())) {
-        const int index = VN_elemdictFindElemByFullName(dict, chapters::expressions, nullptr, VN_dbInToken,
-                                                        /*loadedOnly=*/1);
+        const int index = VN_elemdictFindElemByFullName(dict, chapters::expressions, /*skip=*/nullptr,
+                                                        VN_dbInToken, /*loadedOnly=*/1);
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         if (!elem)
             continue;

@@ -190,7 +190,8 @@ static Hierarchy valuesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
         for (const int type : types) {
             const VN_FcvAccessInfo access = {};
             VN_AttributeValue value = {};
-            if (VN_edElementStaticValueGet(result.tree[i].elem, chapter, type, &access, &value, nullptr))
+            if (VN_edElementStaticValueGet(result.tree[i].elem, chapter, type, &access, &value,
+                                           /*customName=*/nullptr))
                 result.tracks.push_back({static_cast<int>(i), nullptr, {type, VN_getAttrValInFloat(&value)}});
         }
     return result;

@@ -34,7 +34,7 @@ VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
     void *data;
     int kind, entry, relation, occurrence = 0, active;
     while (VN_elemdictReadAnimation(path, input.file(), &data, &kind, &entry, &relation, &occurrence,
-                                    isOldFile, &active)) {
+                                    /*toDegrees=*/isOldFile, &active)) {
         if (VN_hieranimGetName(anim, entry)) {
             VN_hieranimAddItem(anim, entry, kind, relation, occurrence, active, data);
         } else if (kind == VN_HIERITEM_CURVE) {

@@ -103,6 +103,7 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
     const std::vector<vn_Bone> bones = vn_bonesOf(model, root);
     const std::vector<vn_BoneMotion> motions = vn_boneMotions(model, bones);
     const vn_SkinGrips *grips = vn_skinGrips(model, bones, rest.count);
+    // For splines, VN_mdlPnt also counts the two handles of each key.
     const int dragged = model->type == VN_MODELTYPE_SPLINE && VN_mdlPnt >= 0 ? VN_mdlPnt / 3 : VN_mdlPnt;
     for (int i = 0; i < rest.count; ++i) {
         if (!testAndClearEdited(posed, i, moveMark(model->type)) && i != dragged)

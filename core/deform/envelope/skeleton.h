@@ -24,7 +24,7 @@ bool vn_isLocalEnvelope(const __VN_Model *model);    // a skin that is a child o
 bool vn_isGlobalEnvelope(const __VN_Model *model);   // a skin that is a parent of its skeleton
 bool vn_isEnvelopeSkeleton(const __VN_Model *model); // has one of the roles for models of a skeleton
 bool vn_isLocalRoot(const __VN_Model *model);        // root of a skeleton with a local skin
-bool vn_isAssignmentBound(const __VN_Model *model);
+bool vn_isAssignmentBound(const __VN_Model *model);  // a volume that limits which points a joint moves
 
 // The model at the end of a bone: the next part of the chain; the model itself if it is no joint or the last part
 const __VN_Model *vn_boneEnd(const __VN_Model *bone);

@@ -58,7 +58,7 @@ static bool prepareCurve(VN_SplFitting *fitting)
     dropStaleFrames(fitting);
     VN_Vector start;
     VN_Coordsys frame;
-    VN_curveDistanceToValueFrenet(fitting, 0, &start, &frame);
+    VN_curveDistanceToValueFrenet(fitting, /*distance=*/0, &start, &frame);
     return fitting->frames;
 }
 

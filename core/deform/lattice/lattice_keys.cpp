@@ -18,6 +18,7 @@
 #include "core/deform/lattice.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 
@@ -78,7 +79,7 @@ static int insertKey(__VN_Model *model, bool branch, fcurve *fcv, float time)
         return -1;
     const int number = numberAt(fcv, nbKeysOf(model, branch), time);
     VN_modelAddILattice(model, branch, number + 1, copy);
-    vn_fcurveIncValueAbove(fcv, float(number) - 0.5f, 1);
+    vn_fcurveIncValueAbove(fcv, float(number) - 0.5f, /*amount=*/1);
     VN_fcurveAddKey(fcv, vn_newKey(time, float(number), fcv->interp));
     return number;
 }
@@ -145,7 +146,7 @@ bool vn_latticeRemoveKeyNumber(__VN_Model *model, bool branch, int number)
     VN_modelDeleteILattice(model, branch, number + 1);
     model->curLat = 0;
     vn_fcurveRemoveKeyBetween(fcv, float(number), float(number + 1));
-    vn_fcurveIncValueAbove(fcv, float(number), -1);
+    vn_fcurveIncValueAbove(fcv, float(number), /*amount=*/-1);
     if (fcv->nbKeys == 0 || nbKeysOf(model, branch) == 0)
         vn_edFcvRemoveCurve(elem->data, chapters::lattices, fcv);
 
@@ -157,7 +158,7 @@ int vn_latticeRemoveKey(__VN_Model *model, int branch)
 {
     const int number = model->curLat - 1;
     if (number < 0 || number >= nbKeysOf(model, branch)) {
-        VN_statusDisplayMessage("Not removed: go to the lattice key with nxt/prv.", 2);
+        VN_statusDisplayMessage("Not removed: go to the lattice key with nxt/prv.", VN_SEVERITY_WARNING);
         return -1;
     }
     return vn_latticeRemoveKeyNumber(model, branch, number) ? number : -1;

@@ -68,7 +68,7 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
     pairs.insert(pairs.end(), others.begin(), others.end());
     for (const auto &[a, b] : pairs | std::views::reverse)
         vn_metaSystemSetBlending(system, records[a], records[b], /*blend=*/false);
-    VN_metaballTouch(nullptr, system);
+    VN_metaballTouch(/*ball=*/nullptr, system);
 }
 
 std::map<const __VN_Model *, int> vn_MetaGrouping::members() const

@@ -291,5 +291,5 @@ void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source)
     for (const metaUnblend *pair = from->unblends; pair; pair = pair->next)
         if (pair->a && pair->b)
             vn_metaSystemSetBlending(to, groups[pair->a], groups[pair->b], /*blend=*/false);
-    VN_metaballTouch(nullptr, to);
+    VN_metaballTouch(/*ball=*/nullptr, to);
 }

@@ -55,7 +55,7 @@ static std::vector<BallLines> readBalls(FILE *file)
     for (int number = 0; lines.next(&line); ++number) {
         if (number < 10)
             continue;
-        if (number % 8 == 2)
+        if (number % 8 == 2) // the first line of a ball, since ten lines come before the balls
             balls.emplace_back();
         BallLines &ball = balls.back();
         const std::string text(line);

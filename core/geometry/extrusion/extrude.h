@@ -16,7 +16,8 @@ enum VN_ExtrudeAxis : int32_t { VN_EXTRUDE_X, VN_EXTRUDE_Y, VN_EXTRUDE_Z, VN_EXT
 
 VN_Vector vn_extrusionStep(int axis, float distance);
 
-// ---- Polygons. Null: there is nothing to extrude, or there would be too many polygons, and *tooMany is set
+// ---- Polygons. Null: there is nothing to extrude, or there would be too many polygons, and *tooMany is set.
+// axis: a VN_ExtrudeAxis
 
 struct vn_Bevel {
     float radius;
@@ -43,11 +44,11 @@ VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path);
 
 // ---- Other extrusions
 
-// axis: a VN_ExtrudeAxis. The extrusion runs along V
+// axis: a VN_ExtrudeAxis. The extrusion runs along V and has `steps` spans, each of which is drawn in `vSteps` pieces
 VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
                                     int vSteps);
 
-// The extrusion runs along U, and `type` is the type of this direction
+// Does the same along U, and `type` is the type of this direction
 VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float depth, int steps, int axis,
                                   int uSteps);
 

@@ -54,7 +54,7 @@ static vn_SweepPath pathOf(const __VN_NurbsCrv &curve)
     } else {
         const double start = path.closed ? curve.dir.knots[1] : curve.dir.start;
         path.direction = toFloat(VN_nurbsCrvValue(&curve, start, /*derivative=*/1));
-        path.reference = toFloat(VN_nurbsCrvValue(&curve, start, 2));
+        path.reference = toFloat(VN_nurbsCrvValue(&curve, start, /*derivative=*/2));
     }
     VN_vectorNormalize(&path.direction);
     VN_vectorNormalize(&path.reference);
@@ -69,7 +69,7 @@ VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path)
     bool mirrored;
     const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*path), &mirrored);
     if (mirrored)
-        vn_nurbsCrvReverse(contour, nullptr, VN_MOVE_SEAM);
+        vn_nurbsCrvReverse(contour, /*map=*/nullptr, VN_MOVE_SEAM);
     VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, path->dir, path->noStep);
     if (!srf)
         return nullptr;

@@ -170,7 +170,7 @@ VN_Mesh *VN_faceConvertToMesh(VN_Face *face, int cleanup)
     if (!straight)
         return nullptr;
 
-    const int points = VN_faceGetIndexes(straight, nullptr, VN_ONLY_COUNT_INDEXES);
+    const int points = VN_faceGetIndexes(straight, /*pairs=*/nullptr, VN_ONLY_COUNT_INDEXES);
     const int separators = straight->isSpline ? straight->nbHoles : straight->nbHoles - 1;
 
     VN_Mesh *mesh = VN_meshAllocate();

@@ -49,7 +49,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
         return 0;
 
     if (!countOnly && !*pairs) {
-        const int count = VN_faceGetIndexes(face, nullptr, VN_ONLY_COUNT_INDEXES, taggedOnly);
+        const int count = VN_faceGetIndexes(face, /*pairs=*/nullptr, VN_ONLY_COUNT_INDEXES, taggedOnly);
         *pairs = static_cast<int *>(VN_malloc(2 * sizeof(int) * size_t(count)));
         if (count > 0 && !*pairs)
             return -1;

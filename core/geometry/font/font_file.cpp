@@ -50,8 +50,8 @@ bool FontFile::readOutlines()
     if (head.bytes.size() < 52)
         return false;
 
-    longOffsets = head.word(50) != 0;
-    maxPoints = int(limits.word(6));
+    longOffsets = head.word(/*offset=*/50) != 0;
+    maxPoints = int(limits.word(/*offset=*/6));
     glyphOffsets = read("loca");
     outlines = read("glyf");
     characters = read("cmap");
@@ -134,7 +134,7 @@ int FontFile::glyphOf(int character) const
 // The last entry holds for all further glyphs, too.
 float FontFile::advance(int index) const
 {
-    const int count = int(read("hhea").word(34));
+    const int count = int(read("hhea").word(/*offset=*/34));
     if (count == 0 || index < 0)
         return 0;
     return float(read("hmtx").word(4 * size_t(std::min(index, count - 1)))) / 64;
@@ -190,7 +190,7 @@ struct GlyphMatrix {
 
 Glyph FontFile::glyph(int index) const
 {
-    Limits limits = {8, 1 << 16};
+    Limits limits = {/*depth=*/8, /*points=*/1 << 16};
     return glyph(index, limits);
 }
 

@@ -8,7 +8,8 @@
 #include <vector>
 
 // Reads those parts of a TrueType file that text needs. The file may be damaged: wrong offsets, counts or lengths never
-// lead to reads beyond a table, and an invalid glyph is empty.
+// lead to reads beyond a table, and an invalid glyph is empty. Coordinates and distances are those of the file, divided
+// by 64.
 
 struct OutlinePoint {
     float x, y;
@@ -47,7 +48,7 @@ class FontFile
         uint32_t offset = 0, length = 0;
     };
     struct Limits {
-        int depth, points;
+        int depth, points; // how many levels of parts and how many points a glyph may still have
     };
 
     FontTable read(const char *tag) const;

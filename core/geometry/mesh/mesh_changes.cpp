@@ -19,7 +19,7 @@ struct vn_MeshChanges {
         vn_MeshChange change;
     };
     std::vector<Entry> entries;
-    uint64_t state = 0;   // the state after the last entry
+    uint64_t state = 0;    // the state after the last entry
     uint64_t upToDate = 0; // the last state in which vn_meshIsUpToDate holds
 
     VN_Bound bound = vn_emptyBound; // the result of vn_meshBound
@@ -28,7 +28,7 @@ struct vn_MeshChanges {
     std::vector<gl::Reach> lines, lineCells; // results of vn_meshLineReaches and vn_meshLineCells
     uint64_t linesState = 0;                 // the state of the mesh for which they were made
 
-    vn_Numbers tagged, marked;                        // of vn_meshTaggedVertices and vn_meshMarkedPolygons
+    vn_Numbers tagged, marked; // of vn_meshTaggedVertices and vn_meshMarkedPolygons
     std::pair<uint64_t, uint64_t> taggedIn,
         markedIn; // keeperNumber and vn_meshFrameState when these were made
 };
@@ -308,7 +308,7 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
 // by a point that isn't in it.
 static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
 {
-    VN_parallelFor(int64_t(changes->lines.size()), 8, [&](int64_t index, int64_t last) {
+    VN_parallelFor(int64_t(changes->lines.size()), /*batchSize=*/8, [&](int64_t index, int64_t last) {
         for (; index < last; ++index)
             eachCellOf(changes->lineCells, index, [&](gl::Reach &cell, int64_t) {
                 auto vertex = std::ranges::lower_bound(moved, int32_t(cell.first));

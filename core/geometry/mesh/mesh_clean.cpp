@@ -364,8 +364,8 @@ class PolygonJoiner
 
   private:
     struct Group {
-        int32_t leader, index;
-        VN_Dvector area; // the area vector: along the normal, and twice as long as the area
+        int32_t leader, index; // index: its place in groupAt
+        VN_Dvector area;       // the area vector: along the normal, and twice as long as the area
         int nbCorners;
         std::vector<int32_t> polygons, barred; // barred: polygons behind edges that must stay
     };
@@ -520,7 +520,7 @@ class PolygonJoiner
     VN_Mesh *mesh;
     float cosine;
     vn_Groups members;
-    std::vector<Group> groups; // by leading polygon; the entries of other polygons are empty
+    std::vector<Group> groups;    // by leading polygon; the entries of other polygons are empty
     std::vector<int32_t> groupAt; // the group at each place of the new array
 };
 
@@ -561,7 +561,8 @@ static void linkMesh(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool has
 
 // ---- Vertices on nearly straight lines
 
-// VN_pointsCosAngle takes all short edges for straight ones, as in a jewel in metres.
+// VN_pointsCosAngle takes every corner between very short edges for straight. So the angle is also compared without
+// dividing by the lengths.
 static bool isStraight(const VN_Vector &before, const VN_Vector &corner, const VN_Vector &next, float cosine)
 {
     const VN_Vector in = corner - before, out = next - corner;

@@ -227,6 +227,8 @@ void Projector::link(int from, int to, bool forward)
     hits[to].before = from;
 }
 
+// Links the hits of two successive lines. to: the parameter of b; beyond the end of the curve if it is closed and b is
+// its first line
 void Projector::connect(int a, int b, double to)
 {
     const Line from = lines[a], until = lines[b];
@@ -245,8 +247,8 @@ void Projector::connect(int a, int b, double to)
     const double gap = to - from.param;
     std::vector<vn_SurfaceHit> surfaceHits;
     if (gap > 1e-7 * (curve.dir.end - curve.dir.start) && lines.size() < mostLines)
-        for (const double seamFraction : {0.5, 0.37, 0.66}) {
-            const double param = from.param + seamFraction * gap, beyond = param - curve.dir.end;
+        for (const double fraction : {0.5, 0.37, 0.66}) { // the first that doesn't graze the surface
+            const double param = from.param + fraction * gap, beyond = param - curve.dir.end;
             if (!intersect(beyond > 0.0 ? curve.dir.start + beyond : param, &surfaceHits))
                 continue;
             const int between = addLine(param, surfaceHits);

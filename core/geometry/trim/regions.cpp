@@ -407,7 +407,7 @@ namespace
 // An edge of the result, with the inside on its left
 struct DirectedEdge {
     int from, to, source, partIndex;
-    int other; // another edge that starts at the same place, or -1
+    int other;   // another edge that starts at the same place, or -1
     bool isUsed; // already belongs to a loop
 };
 
@@ -420,42 +420,42 @@ class Boundary
     }
     void add(int from, int to, const Edge &edge)
     {
-        sections.push_back({from, to, edge.source, edge.partIndex, firstFrom[from], false});
-        firstFrom[from] = int(sections.size()) - 1;
+        edges.push_back({from, to, edge.source, edge.partIndex, firstFrom[from], false});
+        firstFrom[from] = int(edges.size()) - 1;
     }
     // Divides the edges into simple loops and calls addLoop for each
     template <class AddLoop>
     void partIntoLoops(const AddLoop &addLoop);
 
   private:
-    DirectedEdge *after(const DirectedEdge &section);
-    double angleOf(const DirectedEdge &section) const
+    DirectedEdge *after(const DirectedEdge &edge);
+    double angleOf(const DirectedEdge &edge) const
     {
-        const GridPoint &a = gridPoints[section.from], &b = gridPoints[section.to];
+        const GridPoint &a = gridPoints[edge.from], &b = gridPoints[edge.to];
         return std::atan2(double(b.y - a.y), double(b.x - a.x));
     }
 
     const std::vector<GridPoint> &gridPoints;
-    std::vector<DirectedEdge> sections;
+    std::vector<DirectedEdge> edges;
     std::vector<int> firstFrom; // by place: an edge that starts there, or -1
 };
 } // namespace
 
 // Returns the edge that follows: the next one clockwise from the way back, with the region in between.
-DirectedEdge *Boundary::after(const DirectedEdge &section)
+DirectedEdge *Boundary::after(const DirectedEdge &edge)
 {
-    const int first = firstFrom[section.to];
-    if (first < 0 || sections[first].other < 0)
-        return first < 0 ? nullptr : &sections[first];
-    const double back = angleOf(section) + M_PI;
+    const int first = firstFrom[edge.to];
+    if (first < 0 || edges[first].other < 0)
+        return first < 0 ? nullptr : &edges[first];
+    const double back = angleOf(edge) + M_PI;
     DirectedEdge *next = nullptr;
     double least = HUGE_VAL;
-    for (int i = first; i >= 0; i = sections[i].other) {
-        double turn = std::fmod(back - angleOf(sections[i]), 2 * M_PI);
+    for (int i = first; i >= 0; i = edges[i].other) {
+        double turn = std::fmod(back - angleOf(edges[i]), 2 * M_PI);
         turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
-        if (!sections[i].isUsed && turn < least) {
+        if (!edges[i].isUsed && turn < least) {
             least = turn;
-            next = &sections[i];
+            next = &edges[i];
         }
     }
     return next;
@@ -466,23 +466,23 @@ void Boundary::partIntoLoops(const AddLoop &addLoop)
 {
     std::vector<const DirectedEdge *> path;
     std::vector<int> visited(gridPoints.size(), -1); // by place: its index in `path`
-    for (DirectedEdge &start : sections) {
+    for (DirectedEdge &start : edges) {
         path.clear();
-        for (DirectedEdge *section = &start; section && !section->isUsed; section = after(*section)) {
-            section->isUsed = true;
-            visited[section->from] = int(path.size());
-            path.push_back(section);
+        for (DirectedEdge *edge = &start; edge && !edge->isUsed; edge = after(*edge)) {
+            edge->isUsed = true;
+            visited[edge->from] = int(path.size());
+            path.push_back(edge);
 
             // When the path returns to one of its places, the loop from there on is complete.
-            if (const int first = visited[section->to]; first >= 0) {
+            if (const int first = visited[edge->to]; first >= 0) {
                 addLoop(std::span(path).subspan(size_t(first)));
                 for (size_t i = size_t(first); i < path.size(); ++i)
                     visited[path[i]->from] = -1;
                 path.resize(size_t(first));
             }
         }
-        for (const DirectedEdge *section : path)
-            visited[section->from] = -1;
+        for (const DirectedEdge *edge : path)
+            visited[edge->from] = -1;
     }
 }
 
@@ -502,17 +502,17 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
     std::vector<vn_RegionLoop> loops;
     boundary.partIntoLoops([&](std::span<const DirectedEdge *const> path) {
         vn_RegionLoop loop;
-        for (const DirectedEdge *section : path) {
-            const GridPoint &point = gridPoints[section->from];
+        for (const DirectedEdge *edge : path) {
+            const GridPoint &point = gridPoints[edge->from];
             loop.points.push_back({double(point.x) / GRID, double(point.y) / GRID});
-            const bool isBorder = onBorder({section->from, section->to, {}, 0, 0});
-            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : section->source);
-            loop.parts.push_back(isBorder ? -1 : section->partIndex);
+            const bool isBorder = onBorder({edge->from, edge->to, {}, 0, 0});
+            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : edge->source);
+            loop.parts.push_back(isBorder ? -1 : edge->partIndex);
         }
         loop.area = vn_areaOf(loop.points);
         const int source = path[0]->source;
         if (source >= 0 && lengths[source] == path.size() &&
-            std::ranges::all_of(path, [&](const DirectedEdge *section) { return section->source == source; }))
+            std::ranges::all_of(path, [&](const DirectedEdge *edge) { return edge->source == source; }))
             loop.wholeSource = source;
         loops.push_back(std::move(loop));
     });
@@ -621,11 +621,11 @@ static std::vector<vn_RegionLoop> removeFarLoops(std::vector<vn_Outline> *kept,
 static bool isSliver(const vn_RegionLoop &loop)
 {
     constexpr double NARROW = 8.0 / GRID;
-    double section = 0.0;
+    double perimeter = 0.0;
     for (size_t i = 0, before = loop.points.size() - 1; i < loop.points.size(); before = i++)
-        section +=
+        perimeter +=
             std::hypot(loop.points[i].u - loop.points[before].u, loop.points[i].v - loop.points[before].v);
-    return std::fabs(loop.area) < vn_smallestRegion && std::fabs(loop.area) < NARROW * section / 2;
+    return std::fabs(loop.area) < vn_smallestRegion && std::fabs(loop.area) < NARROW * perimeter / 2;
 }
 
 std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,

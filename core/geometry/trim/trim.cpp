@@ -102,7 +102,7 @@ int vn_nurbsTrimPreview(Trim *trim)
     for (CurveOrient &image : images)
         VN_genListInsertE(trim->orientList, new CurveOrient(std::move(image)));
     if (shown)
-        vn_nurbsTrimShowPreview(trim, 1);
+        vn_nurbsTrimShowPreview(trim, /*show=*/1);
     return 1;
 }
 
@@ -305,7 +305,7 @@ static std::vector<CurveOrient> imagesOf(const VN_NurbsSrf &srf, const std::vect
     for (const Points &line : lines) {
         if (line.size() < 3)
             continue;
-        images.push_back({{{line[0]}}, false, false, false});
+        images.push_back({.pieces = {{line[0]}}});
         for (size_t i = 1; i <= line.size(); ++i)
             vn_addAcrossSeams(srf, line[i % line.size()], &images.back().pieces);
         images.back().closed = vn_joinEnds(&images.back().pieces);
@@ -402,5 +402,5 @@ bool vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known)
 
 int VN_nurbsTrimTrim(Trim *trim)
 {
-    return vn_nurbsTrimNext(trim, nullptr);
+    return vn_nurbsTrimNext(trim, /*known=*/nullptr);
 }

@@ -54,7 +54,7 @@ static __VN_Model *copyWithAncestors(__VN_Model *model, bool branch, const vn_Co
         top = copy;
     }
     if (top)
-        vn_modelUpdateBranch(nullptr, top);
+        vn_modelUpdateBranch(/*father=*/nullptr, top);
     return top;
 }
 

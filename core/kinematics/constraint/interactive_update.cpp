@@ -31,7 +31,7 @@
 // --- building the list
 
 static bool cameraMoves; // for building the list again with the same items
-// those that the user has set without keys
+// The values that the user had set without keys when the list was built
 static std::optional<history::HandValues> valuesBeforeMove;
 
 // Selects the camera and its interest. False: nothing depends on them.
@@ -59,7 +59,7 @@ int VN_getConstraintUpdateList(int group, int camera)
     cameraMoves = camera;
     if (camera)
         return VN_buildLocalUpdateList(group, selectCamera(dict));
-    if (!vn_currentGrafList() || !VN_graflistCountSelected(vn_currentGrafList(), nullptr))
+    if (!vn_currentGrafList() || !VN_graflistCountSelected(vn_currentGrafList(), /*first=*/nullptr))
         return 0;
     VN_edGetSelectedElements(dict);
     return VN_buildLocalUpdateList(group, /*check=*/1);
@@ -261,5 +261,5 @@ void vn_updateAfterCommand()
         return;
     // Otherwise the curves below a selected root would undo poses that aren't saved as keys.
     const TemporaryValue withoutCurves(VN_glbManip.interactiveFcvUpdate, 0);
-    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), /*displacement=*/nullptr);
 }

@@ -115,6 +115,6 @@ int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float off
     VN_SelectMode children = VN_SELECT_BRANCH;
     __VN_Model *moved = mode < 0 ? model : liftedModel(model, contact.model, &children);
     const VN_Vector position = moved->gtrs + axes.turned({0, top - contact.position.y, 0});
-    VN_modelSetGlobalTranslation(moved, &position, children, /*compensate=*/0);
+    VN_modelSetGlobalTranslation(moved, &position, children, VN_POINTS_FOLLOW);
     return 1;
 }

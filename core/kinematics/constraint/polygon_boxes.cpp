@@ -7,7 +7,7 @@
 #include "core/kinematics/constraint/surroundings.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int FEWEST = 8; // boxes with fewer polygons aren't divided
+static constexpr int FEWEST = 8; // boxes with this many polygons or fewer aren't divided
 
 struct vn_PolygonBoxes::Item {
     VN_Vector low, high;

@@ -14,7 +14,8 @@
 static const VN_RelSymmData *ownSymmetry(__VN_Model *model)
 {
     VN_RelSymmData *data;
-    const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, VN_ONLY_PROPAGATING, VN_GET_PARTNER);
+    const __VN_Elem *partner =
+        VN_symmetryGetElem(model, /*index=*/nullptr, &data, VN_ONLY_PROPAGATING, VN_GET_PARTNER);
     return partner && partner == vn_elementOf(model) ? data : nullptr;
 }
 

@@ -155,8 +155,8 @@ int VN_symmetryRelax()
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
-        const __VN_Elem *holder =
-            VN_symmetryGetElem(vn_modelOf(node), nullptr, nullptr, VN_ANY_SYMMETRY, VN_GET_HOLDER);
+        const __VN_Elem *holder = VN_symmetryGetElem(vn_modelOf(node), /*index=*/nullptr, /*data=*/nullptr,
+                                                     VN_ANY_SYMMETRY, VN_GET_HOLDER);
         if (__VN_Model *mirrored = vn_modelOf(holder)) {
             VN_edElementRelaxConstraint(mirrored, node->type, VN_REL_SYMMETRY_CONSTRAINT);
             VN_symmetryCheckTagPropagation(mirrored);

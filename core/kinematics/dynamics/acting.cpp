@@ -105,7 +105,7 @@ static VN_Dvector gravityOf(const __VN_Model *model, bool *hasOwnGravity)
             (entry->type != VN_DYNCONS_GRAVITY && (entry->type != VN_DYNCONS_DEF_GRAVITY || *hasOwnGravity)))
             continue;
         *hasOwnGravity |= entry->type == VN_DYNCONS_GRAVITY;
-        sum += vn_constraintDirection(entry->model, nullptr, /*axis=*/1, /*scaled=*/true);
+        sum += vn_constraintDirection(entry->model, /*axes=*/nullptr, /*axis=*/1, /*scaled=*/true);
         ++count;
     }
     return toDouble(count ? sum * (1.0f / float(count)) : sum);
@@ -228,7 +228,8 @@ void vn_gatherForces(vn_ActedBody &acted)
     for (const __VN_DynaConstrInfo *entry : acted.forces) {
         if (entry->type == VN_DYNCONS_FORCE)
             addForce(body, centre,
-                     toDouble(vn_constraintDirection(entry->model, nullptr, /*axis=*/1, /*scaled=*/true)));
+                     toDouble(vn_constraintDirection(entry->model, /*axes=*/nullptr, /*axis=*/1,
+                                                     /*scaled=*/true)));
         else if (entry->type == VN_DYNCONS_WIND || entry->type == VN_DYNCONS_FAN)
             blow(acted, Wind(*entry));
     }

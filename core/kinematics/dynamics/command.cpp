@@ -68,7 +68,7 @@ void vn_simulateSegmentLaunch(int fromStart)
         VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last frame that was evaluated
     }
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // shows the frame as it will be played
-    // Runs key an end where the film ends. It stays there when the film becomes longer.
+    // If a segment has no end, the run sets one at the end of the scene. It stays there when the scene becomes longer.
     if (end < VN_frameEnd)
         vn_printMessage(VN_SEVERITY_MESSAGE, "Bodies end at frame %d: \"Clear All\" removes the end.", end);
 }

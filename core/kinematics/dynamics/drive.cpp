@@ -28,6 +28,7 @@
 
 // ---- Keys
 
+// Raw keys keep the speed and the acceleration in the place of their slopes, so that a run can continue from there.
 static void addRawKey(fcurve *curve, float time, float value, float speed, float acceleration)
 {
     VN_Fcvkey *key = VN_fkeyCreate(time, value, /*slope=*/0, VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER,
@@ -48,7 +49,7 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
     if (last >= 0 && !vn_fkeyIsSimulated(curve->keys[last])) // arrives as it was animated
         key->leftSlope = present ? present->leftSlope : vn_keyOnCurve(curve, time).leftSlope;
     if (present && vn_fkeyType(*present) != VN_KEY_RAW)
-        vn_fcurveAddDisplaced(curve, present, 1);
+        vn_fcurveAddDisplaced(curve, present, /*count=*/1);
     VN_fcurveAddKeyAfter(curve, key, std::max(last, 0));
 }
 
@@ -111,9 +112,9 @@ static void startSegment(__VN_Model *chain, fcurve *transitions, float time, flo
     if (__VN_Model *first = vn_firstBody(chain); vars.posLock)
         first->kineInfo->pos -= first->kineInfo->v * duration; // the position one frame ago
     keyState(chain, time);
-    VN_simseginfoRecordTransition(chain, VN_secToFrame(time), 1);
+    VN_simseginfoRecordTransition(chain, VN_secToFrame(time), /*state=*/1);
     vars.inSegment = 1;
-    if (transitions->nbKeys % 4 != 0)
+    if (transitions->nbKeys % 4 != 0) // two of the four keys of the last segment are missing: it has no end
         vn_dynaTransitionKey(chain, VN_frameEnd - 1);
 }
 
@@ -128,7 +129,7 @@ static void endSegment(__VN_Model *chain, const fcurve *transitions, float time)
 
     vars.inSegment = 0;
     if (vars.transKey < transitions->nbKeys - 3)
-        vars.transKey += 4;
+        vars.transKey += 4; // the next segment
     else
         vars.segmentsDone = 1;
 }

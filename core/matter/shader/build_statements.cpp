@@ -112,7 +112,7 @@ int VN_shaderGenerateIncludes(FILE *stream)
 static std::vector<std::string> wordsOf(int kind)
 {
     std::vector<std::string> words;
-    forEachBuild(nullptr, kind,
+    forEachBuild(/*only=*/nullptr, kind,
                  [&](const VN_CustomShader *, const std::string &word) { words.push_back(word); });
     return words;
 }

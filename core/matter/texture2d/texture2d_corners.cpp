@@ -30,7 +30,8 @@ static VN_Mesh *firstShape(const __VN_Model *model)
 // no second copy.
 static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
 {
-    const float scale = texture->uScale, secondCopy = (2 - scale) / (3 - scale);
+    const float scale = texture->uScale;
+    const float secondCopy = (2 - scale) / (3 - scale); // where it begins in that picture
     for (__VN_Tcoord *pair = pairs; pair < pairs + count; ++pair) {
         if (scale > 0.5f && !texture->uvSwap && pair->u < 0.25f)
             pair->u += secondCopy;

@@ -42,7 +42,7 @@ static size_t findLastDot(std::string_view path)
     return dot != path.npos && (slash == path.npos || dot > slash) ? dot : path.npos;
 }
 
-// The picture of a frame
+// ---- The picture of a frame
 
 char *VN_stripPicExtension(char *text)
 {
@@ -119,7 +119,7 @@ void VN_setFileName(__VN_LclMap *texture, int frame)
     }
 }
 
-// The search
+// ---- The search
 
 namespace
 {
@@ -189,7 +189,7 @@ bool usePictureOfDatabases(const Search &search, __VN_Elem *picture, const std::
 std::string pictureName(const std::string &file)
 {
     char *full = VN_dbfilenameAddSuffix(file.c_str(), "pic");
-    VN_DbListNode *node = VN_dbScnGetListNode(full, nullptr, /*cutSuffix=*/1);
+    VN_DbListNode *node = VN_dbScnGetListNode(full, /*extra=*/nullptr, /*cutSuffix=*/1);
     const std::string name = node && node->name ? node->name : "";
     free(full);
     VN_dbListNodeFree(node);
@@ -229,12 +229,12 @@ bool findPicture(const Search &search)
     const std::string name = search.texture->picName;
     if (exists(name)) {
         if (VN_diskPath(name, ".pic") != name)
-            setPicture(search.texture, nullptr, name);
+            setPicture(search.texture, /*picture=*/nullptr, name);
         return true;
     }
     const std::string path = vn_picturePath(name);
     if (path != name && exists(path)) {
-        setPicture(search.texture, nullptr, path);
+        setPicture(search.texture, /*picture=*/nullptr, path);
         return true;
     }
     return usePictureOfScene(search, VN_dbfilenameRemovePath(name.c_str()));
@@ -308,7 +308,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
     const std::string name = texture->picName;
     // The picture is the stand-in of another installation.
     if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) {
-        setPicture(texture, nullptr, standIn());
+        setPicture(texture, /*picture=*/nullptr, standIn());
         return 1;
     }
     if (!copyMode && texture->anim == VN_T2D_STILL) // frames of a sequence may come later

@@ -22,7 +22,7 @@
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 
-// The support
+// ---- The support
 
 static VN_Vector toSupport(const __VN_LclMap *texture, VN_Vector p)
 {
@@ -156,7 +156,7 @@ VN_Vector vn_txtTranslatedCentre(const __VN_LclMap *texture, VN_Vector centre)
     return centre + toSupport(texture, scaled(texture->geo, texture->trans));
 }
 
-// A point in the picture
+// ---- A point in the picture
 
 static float ratio(float distance, float size)
 {
@@ -268,14 +268,14 @@ void vn_txtIntoPicture(const __VN_LclMap *texture, __VN_Tcoord *pair, float copi
         *pair = {1 - pair->v, 1 - pair->u};
 }
 
-// The textures of a model by their method
+// ---- The textures of a model by their method
 
 void VN_matAndTxt2DDestroy(void **entry)
 {
     if (!entry || !*entry)
         return;
 
-    VN_genListDestroy(&static_cast<VN_MatAndTxt2D *>(*entry)->textures, nullptr);
+    VN_genListDestroy(&static_cast<VN_MatAndTxt2D *>(*entry)->textures, /*release=*/nullptr);
     free(*entry);
     *entry = nullptr;
 }
@@ -310,7 +310,7 @@ GenList *VN_mdlGetMatAndTxt2D(__VN_Model *model, int method)
     VN_findMatInfo(model, &materials, &count, &texture);
 
     GenList *list = VN_genListCreate();
-    addEntry(list, nullptr, texture, method);
+    addEntry(list, /*material=*/nullptr, texture, method);
     for (int i = 0; materials && i < count; ++i)
         if (materials[i])
             addEntry(list, materials[i], materials[i]->texture2D, method);

@@ -59,7 +59,7 @@ VN_Textlist *VN_shdlistFill(__VN_UDF **instances, int count)
     for (int i = 0; instances && i < count && isComplete; ++i)
         if (instances[i])
             isComplete = insert(list, list->count, lineOf(instances[i]), instances[i]);
-    if (isComplete && insert(list, list->count, stringCopy("       << Empty >>"), nullptr))
+    if (isComplete && insert(list, list->count, stringCopy("       << Empty >>"), /*instance=*/nullptr))
         return list;
 
     VN_textListDispose(&list);

@@ -43,7 +43,7 @@ static bool nextWord(std::string_view *rest, std::string_view *word)
     return true;
 }
 
-// Elements by their names
+// ---- Elements by their names
 
 int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter)
 {
@@ -72,7 +72,7 @@ void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropW
     VN_strSet(names, kept.c_str());
 }
 
-// Messages
+// ---- Messages
 
 static std::string shaderName(VN_ElemDict *dict, const __VN_UDF *instance)
 {
@@ -94,7 +94,7 @@ static void warnWords(VN_ElemDict *dict, const __VN_UDF *instance, const std::st
     }
 }
 
-// The list
+// ---- The list
 
 using OwnedText = std::unique_ptr<char, decltype(&free)>;
 
@@ -172,7 +172,7 @@ static std::vector<__VN_Elem *> elementsOf(VN_ElemDict *dict, int chapter, const
     return complete ? elements : std::vector<__VN_Elem *>();
 }
 
-// The members that are written for a model
+// ---- The members that are written for a model
 
 static std::string numbers(const VN_Vector &v)
 {

@@ -77,11 +77,11 @@ int VN_udfWrite(__VN_UDF *instance, const char *path, int chapter, float version
 
     if (!target.keep())
         return 0;
-    vn_udfSetDirty(instance, 0);
+    vn_udfSetDirty(instance, /*dirty=*/0);
     return 1;
 }
 
-// Reading
+// ---- Reading
 
 static std::string_view skipDelimiters(std::string_view text)
 {
@@ -248,6 +248,6 @@ bool vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *inf
     vn_udfDropValues(instance); // they are made from the text when they are first used
     free(instance->valuesText);
     instance->valuesText = VN_cusReadDataSection(file.get());
-    vn_udfSetDirty(instance, 0);
+    vn_udfSetDirty(instance, /*dirty=*/0);
     return true;
 }

@@ -27,7 +27,7 @@ static std::string oneLine(std::string text)
     return text;
 }
 
-// Values
+// ---- Values
 
 static float valueAt(const fcurve *curve, float stored, int frame)
 {
@@ -168,7 +168,7 @@ static void writeItem(ParameterList &list, VN_ElemDict *dict, __VN_UDF *instance
     vn_cusTrace("Output to MI: Symbol:[%s] Type:%d\n", (*item)->name ? (*item)->name : "<null>",
                 (*item)->type);
     std::string value;
-    if ((*item)->type < 0 || (*item)->type > 4)
+    if ((*item)->type < VN_CUSTOM_TEXT || (*item)->type > VN_CUSTOM_COLOUR)
         return;
     if (!valueText(*item, frame, &value)) {
         vn_cusTrace(" ... Failed !\n");
@@ -243,7 +243,7 @@ int VN_udfOutputToMI(VN_ElemDict *dict, __VN_UDF *instance, int frame)
     return 0;
 }
 
-// Pictures
+// ---- Pictures
 
 static std::string picturePath(const custom_value_struct *item, int type, int frame, bool convert)
 {
@@ -295,7 +295,7 @@ int VN_udfGetOutputBufferFlags(__VN_UDF *instance)
     return isOutput ? instance->shader->outputFlags : 0;
 }
 
-// Statements for all shaders in use
+// ---- Statements for all shaders in use
 
 int VN_udfGenerateCodes()
 {

@@ -62,6 +62,7 @@ int vn_mapLineColour(int colour)
 
     if (colour <= VN_select7WM + 1)
         return colour == 15 ? VN_select7WM : colour;
+    // The file counts in 12 planes, where VN_color1 + VN_select7WM is 490.
     return ifInRange(int16_t(colour + VN_color1 + VN_select7WM - 490), VN_select1WM, VN_select7WM,
                      VN_select7WM);
 }

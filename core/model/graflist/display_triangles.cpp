@@ -45,5 +45,5 @@ int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precisi
     VN_removeTriangle(model, VN_MODEL_ALONE);
     const TemporaryValue shown(model->definition, VN_modelGetData(model, geom, shape));
     VN_makeVertices(model, precision > 0 ? precision : -1);
-    return 0;
+    return VN_DRAW_DONE;
 }

@@ -19,8 +19,8 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
 // Each model may occur only once
 int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props);
 
-// Makes the render triangles of one shape. A precision above 0 replaces that of patches and NURBS surfaces. 0: done, 9:
-// no model
+// Makes the render triangles of one shape. A precision above 0 replaces that of patches and NURBS surfaces. Returns
+// VN_DRAW_DONE, or VN_DRAW_NO_SHAPE if there is no model
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);
 
 void VN_mdlRemoveTmesh(__VN_Model *model);              // frees the arrays for drawing

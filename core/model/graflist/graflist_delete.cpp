@@ -49,7 +49,7 @@
 #include "core/model/transform.h"
 #include "core/opensyst/scene_hooks.h"
 
-// Connections
+// ---- Connections
 
 static void removeFromCurveEditor(__VN_GrafNode *node)
 {
@@ -208,11 +208,11 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
         return true;
     }
 
-    VN_grafnodeSetData(list, node, nullptr);
+    VN_grafnodeSetData(list, node, /*data=*/nullptr);
     return true;
 }
 
-// Deleting a node
+// ---- Deleting a node
 
 // The nodes that count this one in nbSub: all ancestors of a sub-model that wasn't cut before.
 static std::vector<__VN_GrafNode *> countingAncestors(__VN_GrafNode *node)
@@ -250,7 +250,7 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
         __VN_GrafNode *follower = node->next;
         VN_grafnodeCutConnections(follower);
         if (follower->type == VN_GRAF_SPOT)
-            VN_grafnodeSetData(list, follower, nullptr); // released together with its interest
+            VN_grafnodeSetData(list, follower, /*data=*/nullptr); // released together with its interest
         else if (__VN_Model *model = vn_modelOf(follower))
             releaseModel(list, model, /*withFittings=*/false);
         if (node->next != follower)
@@ -275,7 +275,7 @@ static bool canComeBack(const __VN_GrafNode *node, int32_t role)
 // Frees the icon of an effect that was deleted without undo. The node stays, since loops may be at it.
 static void disposeIcon(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1, nullptr, /*freeSlot=*/1);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1, /*other=*/nullptr, /*freeSlot=*/1);
     auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
     VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
 }
@@ -285,7 +285,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!list || !node)
         return;
 
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr);
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, /*chapter=*/nullptr, /*index=*/nullptr);
     const __VN_Model *model = vn_modelOf(node);
     const int32_t role = model ? model->role : 0;
     if (canComeBack(node, role))
@@ -317,7 +317,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
 
-// Deleting by the rules of hierarchies
+// ---- Deleting by the rules of hierarchies
 
 // The children of the model still need it, so only its geometry is deleted.
 static void makeNull(__VN_GrafNode *node, __VN_Model *model)
@@ -349,7 +349,7 @@ static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model 
 
     int chapter = -1;
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, /*index=*/nullptr);
     __VN_Elem *root = elem ? VN_elemdictGetElem(dict, chapter, elem->hierRoot) : nullptr;
     VN_modelCutFather(model);
     VN_graflistCutModel(list, node, father);
@@ -401,7 +401,7 @@ void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node)
     vn_checkScene();
 }
 
-// Emptying a scene
+// ---- Emptying a scene
 
 // Deletes roots with their hierarchies. Each node is looked up again, since deleting one root may delete others.
 static void deleteModels(VN_GrafList *list)
@@ -489,7 +489,7 @@ static void disposeData(__VN_Elem *elem, VN_ChapKind kind)
             VN_fcurveRemove(&curve);
             break;
         }
-        VN_grafnodeSetData(vn_currentGrafList(), elem->grafNode, nullptr);
+        VN_grafnodeSetData(vn_currentGrafList(), elem->grafNode, /*data=*/nullptr);
         disposeHierAnim(vn_animationOf(elem));
         break;
     case VN_CHAP_STRUCT_KEYS:
@@ -528,7 +528,7 @@ static void disposeMergedMaterials(const VN_ElemList &materials)
         elem->data = nullptr;
         __VN_Material *record = material;
         // Its textures and shaders have elements of their own, and are freed with these.
-        vn_materialCopyTextureLinks(nullptr, material);
+        vn_materialCopyTextureLinks(/*source=*/nullptr, material);
         material->materialShader = material->volumeShader = material->shadowShader = nullptr;
         VN_materialDispose(nullptr, &material);
         free(record);

@@ -44,7 +44,7 @@ static void addToCounts(VN_GrafList *list, const __VN_Model *model, int differen
 static void relayout(__VN_GrafNode *node, VN_SchematicOperation operation)
 {
     int chapter = -1;
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, /*index=*/nullptr);
     if (elem && !vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, operation);
 }
@@ -65,10 +65,10 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
 
     VN_CHECK(vn_modelOf(child)->father == parent->data); // parent the models first
 
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, /*chapter=*/nullptr, /*index=*/nullptr);
     vn_schematicLeave(elem, /*slides=*/false); // while it is still a tree of its own
     vn_schematicRelease(elem);
-    vn_schematicRelease(VN_elemdictFindElemFromGrafNode(parent, nullptr, nullptr));
+    vn_schematicRelease(VN_elemdictFindElemFromGrafNode(parent, /*chapter=*/nullptr, /*index=*/nullptr));
     moveBranch(list, child, lastOfBranch(child), parent);
     child->type = VN_GRAF_SUBMODEL;
     VN_edLinkModel(parent, child);
@@ -86,7 +86,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
         return;
 
     VN_CHECK(!vn_modelOf(node)->father); // the models must be cut first
-    moveBranch(list, node, lastOfBranch(node), nullptr);
+    moveBranch(list, node, lastOfBranch(node), /*after=*/nullptr);
     node->type = VN_GRAF_MODEL;
     VN_edCutModel(formerParent, node);
     addToCounts(list, formerParent, -(node->nbSub + 1));

@@ -71,10 +71,10 @@ static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_Se
     return node;
 }
 
-// The selected node since the last message in the status line. The node may be deleted by now
+// The node that was selected since the status line last named one; it may be deleted by now
 static struct {
     const __VN_GrafNode *node;
-    bool several;
+    bool several; // it isn't the only one
 } selectedSinceMessage;
 
 // Nodes that were selected later have higher numbers. They may be deleted by now
@@ -184,7 +184,7 @@ static bool headsTree(const __VN_GrafNode *node)
            node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT;
 }
 
-// Picks a node again that is selected by itself
+// Toggles a node that is selected alone, not with a branch
 static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     if (mode == VN_SELECT_NODE)
@@ -199,7 +199,7 @@ static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_Select
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
 }
 
-// Picks a node that was selected with a branch. In single selection it replaces the branch. Otherwise it is unselected,
+// Toggles a node that was selected with a branch. In single selection it replaces the branch. Otherwise it is unselected,
 // and the others stay selected one by one, since a command on the head of a branch acts on the whole branch.
 static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
@@ -349,7 +349,7 @@ void VN_graflistCheckMulti()
 
 static std::string nameOf(__VN_GrafNode *node)
 {
-    const __VN_Elem *elem = VN_elemdictFindTrueElemFromGrafNode(node, nullptr, nullptr);
+    const __VN_Elem *elem = VN_elemdictFindTrueElemFromGrafNode(node, /*chapter=*/nullptr, /*index=*/nullptr);
     const VN_DbListNode *names = elem ? elem->listNode : nullptr;
     const std::string prefix = names && names->prefix ? names->prefix : "",
                       name = names && names->name ? names->name : "";

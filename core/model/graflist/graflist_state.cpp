@@ -19,7 +19,7 @@ static __VN_GrafNode *firstOf(VN_GrafList *list)
     return list ? list->first : nullptr;
 }
 
-// Selection
+// ---- Selection
 
 int VN_grafNodeIsSelected(const __VN_GrafNode *node)
 {
@@ -111,7 +111,7 @@ static void unselectWhere(VN_GrafList *list, bool onlyHidden)
             VN_unselectGrafnode(list, node);
 }
 
-// Display
+// ---- Display
 
 // stateAfter(node) returns the new display state. Ghosts of metaballs still shape the surface.
 template <class StateAfter>
@@ -191,7 +191,7 @@ void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
         unselectWhere(list, /*onlyHidden=*/true);
 }
 
-// Models as boxes
+// ---- Models as boxes
 
 static void setBoxed(VN_GrafList *list, bool boxed)
 {
@@ -206,12 +206,12 @@ static void setBoxed(VN_GrafList *list, bool boxed)
 
 void VN_boundGlAll(VN_GrafList *list)
 {
-    setBoxed(list, true);
+    setBoxed(list, /*boxed=*/true);
 }
 
 void VN_unboundGlAll(VN_GrafList *list)
 {
-    setBoxed(list, false);
+    setBoxed(list, /*boxed=*/false);
 }
 
 // Computes the bounding boxes of all that a master shows: its hierarchy, and the masters of instances in it.

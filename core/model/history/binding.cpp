@@ -98,7 +98,7 @@ class SkinBindings : public State
     void release() const
     {
         __VN_Model *model = deleted.model();
-        VN_envelopRelax(model, nullptr, branch || !model->son, branch);
+        VN_envelopRelax(model, /*root=*/nullptr, branch || !model->son, branch);
     }
 
     bool exchange(Changes &changes) override

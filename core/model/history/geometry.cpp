@@ -524,7 +524,7 @@ class Ball : public State
         if (!isThere) {
             saved = *ball;
             isThere = true;
-            VN_metaballTouch(ball, nullptr);
+            VN_metaballTouch(ball, /*system=*/nullptr);
             VN_modelDeleteDefinition(model, VN_ALL_DEFINITIONS);
             VN_updateGnFunc(object.node());
             return true;
@@ -541,7 +541,7 @@ class Ball : public State
         std::swap(ball->ratio, saved.ratio);
         std::swap(ball->weight, saved.weight);
         std::swap(ball->exponents, saved.exponents);
-        VN_metaballTouch(ball, nullptr);
+        VN_metaballTouch(ball, /*system=*/nullptr);
         VN_modelTouchGeometry(model);
         return true;
     }
@@ -573,7 +573,7 @@ class BallSystem : public State
             return true;
         const auto former = std::exchange(saved, valuesOf(*system));
         std::tie(system->step, system->fineStep, system->shown) = former;
-        VN_metaballTouch(nullptr, system);
+        VN_metaballTouch(/*ball=*/nullptr, system);
         changes.geometry = true;
         return true;
     }

@@ -58,7 +58,7 @@ void VN_modelUpdateMatrix(__VN_Model *model)
     placementMatrix(model->scal, model->mrot, model->trans, model->gmat);
 }
 
-// Down the hierarchy
+// ---- Down the hierarchy
 
 static void inherit(const __VN_Model *father, __VN_Model *model)
 {
@@ -127,7 +127,7 @@ static void touchMetaSystem(__VN_Model *model)
     auto *ball = static_cast<VN_Metaball *>(model->definition);
     __VN_Model *system = ball ? VN_metaballGetParentSystem(ball) : nullptr;
     if (system && !(system->flags & VN_MARK_UPDATING))
-        VN_metaballTouch(ball, nullptr);
+        VN_metaballTouch(ball, /*system=*/nullptr);
 }
 
 // Whether a curve or surface deformation holds the geometry, which then doesn't follow the model.
@@ -243,7 +243,7 @@ void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model)
     updateAll(father, model, /*recurse=*/true, /*withBrothers=*/false);
 }
 
-// Keeping children and points in place
+// ---- Keeping children and points in place
 
 static void compensateSonClassic(__VN_Model *father, __VN_Model *son, const float inverse[4][4])
 {
@@ -312,7 +312,7 @@ static void compensateSons(__VN_Model *model, const float inverse[4][4], std::ve
     }
 }
 
-// The space of the model's points and sons
+// The space of the model's points and sons: two matrices and a vector
 static std::array<float, 35> placeInWorld(const __VN_Model *model)
 {
     std::array<float, 35> placement;
@@ -378,7 +378,7 @@ void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool
     vn_modelUpdateBranch(model->father, model);
 }
 
-// Changing the father
+// ---- Changing the father
 
 void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
 {
@@ -408,7 +408,7 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
 
 void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
 {
-    const vn_ShownPlacement shown(model, nullptr);
+    const vn_ShownPlacement shown(model, /*newFather=*/nullptr);
     const VN_Vector former = model->trans;
     if (classicScaling()) {
         VN_matrixExtractTransformations(model->gmat, &model->scal, &model->vrot, &model->trans);
@@ -422,7 +422,7 @@ void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
     vn_restChangeFather(model, former, father->gmat);
 }
 
-// Setting all local values from a matrix
+// ---- Setting all local values from a matrix
 
 static bool hasMoved(const VN_Vector &before, const VN_Vector &after)
 {

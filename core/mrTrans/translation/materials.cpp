@@ -393,5 +393,5 @@ void vn_writeMaterials(const vn_TracedScene &scene)
         return (a->elem ? a->elem->index : -1) < (b->elem ? b->elem->index : -1);
     });
     for (const vn_TracedMaterial *traced : order)
-        vn_writeMaterial(scene, *traced, nullptr);
+        vn_writeMaterial(scene, *traced, /*lights=*/nullptr);
 }

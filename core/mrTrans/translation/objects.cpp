@@ -17,9 +17,6 @@
 #include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
-// Bits in `renderFlags` of a model
-enum : int { SEEN_BY_EYE = 1, SEEN_BY_TRACED_RAYS = 2, CASTS_SHADOWS = 4 };
-
 namespace
 {
 // Frees the triangles that were created to measure textures, when the statement of the model is complete.
@@ -95,9 +92,9 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
         if (!hasMaterialFor(scene, traced, shadowsOnly))
             continue;
         VN_mrpipeFPRINTF("object \"%s%s\"%s%s%s tag %d", traced.name.c_str(), shadowsOnly ? "_shadow" : "",
-                         !shadowsOnly && flags & SEEN_BY_EYE ? " visible" : "",
-                         shadowsOnly || flags & CASTS_SHADOWS ? " shadow" : "",
-                         !shadowsOnly && flags & SEEN_BY_TRACED_RAYS ? " trace" : "", traced.elem->index + 1);
+                         !shadowsOnly && flags & VN_SEEN_BY_EYE ? " visible" : "",
+                         shadowsOnly || flags & VN_CASTS_SHADOWS ? " shadow" : "",
+                         !shadowsOnly && flags & VN_SEEN_BY_RAYS ? " trace" : "", traced.elem->index + 1);
         for (int i = 0; i < 4; ++i)
             VN_mrpipeFPRINTF("%s%e %e %e %s\n", i == 0 ? "\n\ttransform\t" : "\t\t\t", transform[i][0],
                              transform[i][1], transform[i][2], i == 3 ? "1.0" : "0.0");

@@ -150,7 +150,8 @@ char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, i
 
 static std::string sceneFileOf(int frame, int field)
 {
-    const OwnedText name(VN_generateMIPerFrameFileName(VN_ren.tracer.mroutnam, 1, frame, field), free);
+    const OwnedText name(VN_generateMIPerFrameFileName(VN_ren.tracer.mroutnam, /*perFrame=*/1, frame, field),
+                         free);
     return name ? name.get() : "";
 }
 
@@ -276,7 +277,7 @@ void Sequence::writeFrame(const SequenceFrame &sequenceFrame)
     writeScript(VN_ren.prescrpt, sequenceFrame);
     VN_mrpipeFPRINTF("frame %d %f\n\n", sequenceFrame.frame, vn_shownTime(sequenceFrame.frame));
     const vn_FieldMoment moment(sequenceFrame.field); // shader values are also those of the field
-    VN_udfGenerateTextureDefs(sequenceFrame.frame, nullptr);
+    VN_udfGenerateTextureDefs(sequenceFrame.frame, /*instance=*/nullptr);
     {
         const vn_RunLock locked(parms);
         pictures.defineFrame(&scene, sequenceFrame.frame);

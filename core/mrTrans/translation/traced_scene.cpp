@@ -151,7 +151,7 @@ void vn_TracedScene::add(__VN_Elem *elem)
     for (__VN_Elem *material : related(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS))
         traced.materials.push_back(materialFor(material, textured));
     if (traced.materials.empty())
-        traced.materials.push_back(materialFor(nullptr, textured));
+        traced.materials.push_back(materialFor(/*material=*/nullptr, textured));
     models.push_back(traced);
 }
 
@@ -234,8 +234,8 @@ int vn_TracedScene::textureFor(__VN_Elem *texture, const TexturedModel &textured
 
     const std::string middle = material ? vn_materialOf(material)->name : "";
     const std::string name = (solid ? "3_" : "") + objectName(textured.owner) + "_" + middle + "_";
-    vn_TracedTexture traced = {
-        textureNames.uniqueName(name + std::to_string(number)), texture, solid, 0, 0, -1, 1, 1};
+    vn_TracedTexture traced = {textureNames.uniqueName(name + std::to_string(number)), texture, solid,
+                               /*closedU=*/0, /*closedV=*/0};
     findClosed(vn_modelOf(textured.owner), &traced);
     textures.push_back(traced);
     return entry->second;
@@ -252,8 +252,8 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const TexturedModel 
         solid = firstOf(related(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D));
     }
     if (solid || textured.solid)
-        traced->solid = textureFor(solid ? solid : textured.solid, textured, solid ? material : nullptr, 0,
-                                   /*solid=*/true);
+        traced->solid = textureFor(solid ? solid : textured.solid, textured, solid ? material : nullptr,
+                                   /*number=*/0, /*solid=*/true);
 
     int space = traced->solid >= 0;
     const auto addPicture = [&](__VN_Elem *picture, const __VN_Elem *owner, size_t number) {
@@ -267,8 +267,8 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const TexturedModel 
         addPicture(textured.pictures[i], nullptr, i);
 
     if (material && traced->material()->shadingModel == VN_SHADING_VERTEX_COLOUR) {
-        traced->colours =
-            textureFor(nullptr, textured, material, int(traced->pictures.size()), /*solid=*/false);
+        traced->colours = textureFor(/*texture=*/nullptr, textured, material, int(traced->pictures.size()),
+                                     /*solid=*/false);
         traced->colourSpace = space;
     }
 }

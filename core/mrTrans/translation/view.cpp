@@ -17,9 +17,6 @@
 #include "core/mrTrans/translation/statements.h"
 #include "core/system/vector_operators.h"
 
-// Flags of output shaders
-enum : int { HAS_DEPTH = 1, HAS_TAGS = 2, HAS_NORMALS = 4, HAS_16_BITS = 8, HAS_FLOATS = 16 };
-
 static const char *onOff(bool on)
 {
     return on ? "on" : "off";
@@ -140,11 +137,11 @@ static int writeOutputShaders(VN_ElemDict *dict, const VN_MentalRay &tracer, int
     forShaders(tracer.mroutshd, tracer.mrnotshd, [&](__VN_UDF *shader, const std::string &name) {
         const int flags = VN_udfGetOutputBufferFlags(shader);
         VN_mrpipeFPRINTF("\toutput \"rgba%s%s%s%s\" %s(\n",
-                         flags & HAS_FLOATS    ? "_fp"
-                         : flags & HAS_16_BITS ? "_16"
-                                               : "",
-                         flags & HAS_DEPTH ? ",z" : "", flags & HAS_NORMALS ? ",n" : "",
-                         flags & HAS_TAGS ? ",tag" : "", name.c_str());
+                         flags & VN_SHADEROUT_RGBA_FLOAT ? "_fp"
+                         : flags & VN_SHADEROUT_RGBA16   ? "_16"
+                                                         : "",
+                         flags & VN_SHADEROUT_DEPTH ? ",z" : "", flags & VN_SHADEROUT_NORMALS ? ",n" : "",
+                         flags & VN_SHADEROUT_TAGS ? ",tag" : "", name.c_str());
         VN_udfOutputToMI(dict, shader, frame);
         VN_mrpipeFPRINTF("\t)\n");
         allFlags |= flags;
@@ -199,7 +196,7 @@ static void writeSampling(const VN_MentalRay &tracer, int neededData)
     }
 
     // Tags can't be averaged, so each pixel needs a sample of its own.
-    const bool hasTags = neededData & HAS_TAGS;
+    const bool hasTags = neededData & VN_SHADEROUT_TAGS;
     const int maxSamples = hasTags ? std::max(tracer.mrmaxsmp, 0) : tracer.mrmaxsmp;
     int minSamples = std::max(hasTags ? 0 : tracer.mrminsmp, maxSamples - 3);
     if (makesDepth)

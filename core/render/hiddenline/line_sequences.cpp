@@ -62,7 +62,7 @@ int VN_sequenceWireFrame()
             ++nbMissing;
             return true;
         }
-        vn_softginit(nullptr, nullptr, vn_linMove, vn_linDraw);
+        vn_softginit(/*start=*/nullptr, /*clear=*/nullptr, vn_linMove, vn_linDraw);
         vn_softsetcam(lineView.view, &lineView.camera);
         vn_softfviewport(-lineView.half.x, lineView.half.x, -lineView.half.y, lineView.half.y);
         vn_softrefresh(list);

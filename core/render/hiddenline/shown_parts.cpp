@@ -78,5 +78,5 @@ static void eachShownPart(__VN_Model *model, const std::function<void(__VN_Model
 
 void vn_eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit)
 {
-    eachShownPart(model, visit, nullptr);
+    eachShownPart(model, visit, /*outer=*/nullptr);
 }

@@ -126,7 +126,7 @@ static void textureObstacle(vn_Surface &surface)
     surface.work.opacity = 1 - material.transp;
 
     if (VN_ren.do3dtxt && material.texture3D)
-        vn_shade3dTexture(surface, *material.texture3D, nullptr);
+        vn_shade3dTexture(surface, *material.texture3D, /*normal=*/nullptr);
     int pair = 0;
     for (__VN_LclMap *first : {material.texture2D, surface.model ? surface.model->txt : nullptr})
         for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
@@ -134,7 +134,7 @@ static void textureObstacle(vn_Surface &surface)
                 (texture->effectOn[VN_EFFECT_DIFFUSE] || texture->effectOn[VN_EFFECT_TRANSPARENCY]))
                 vn_shadow2dTexture(surface, *texture, pair);
     if (VN_ren.do3dtxt && surface.model && surface.model->txt3D)
-        vn_shade3dTexture(surface, *surface.model->txt3D, nullptr);
+        vn_shade3dTexture(surface, *surface.model->txt3D, /*normal=*/nullptr);
 }
 
 // Filters light through a surface: a half-transparent one passes its own colour, a fully transparent one white.
@@ -210,7 +210,7 @@ bool vn_isBlocked(VN_Ray ray, const tn *from, const light &source)
 {
     const float distance = ray.t;
     Obstacles obstacles(ray, from);
-    while (obstacles.next(distance, nullptr))
+    while (obstacles.next(distance, /*links=*/nullptr))
         if (isOpaque(*ray.triangle) && !vn_areAdjacent(*ray.triangle, from) &&
             vn_lightReaches(&source, ray.triangle->elemIndex))
             return true;
@@ -291,14 +291,14 @@ static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &tr
     return light;
 }
 
-VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int firstObstacle)
 {
     const vn_BoxTree *boxes = VN_database.boxes;
     if (boxes) { // fast for most points, which are fully lit or in plain shadow
         static thread_local std::vector<vn_PassedTriangle> passed;
         ray->t = distance;
-        const vn_Obstacle obstacle = known && known != 1 + VN_SEE_THROUGH
-                                         ? vn_Obstacle(known - 1)
+        const vn_Obstacle obstacle = firstObstacle && firstObstacle != 1 + VN_SEE_THROUGH
+                                         ? vn_Obstacle(firstObstacle - 1)
                                          : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
         if (obstacle == VN_CLEAR)
             return {1, 1, 1, 1};
@@ -314,7 +314,7 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
 
     Passage passage(*source);
     Obstacles obstacles(*ray, from);
-    while (!passage.isBlocked && obstacles.next(distance, nullptr))
+    while (!passage.isBlocked && obstacles.next(distance, /*links=*/nullptr))
         passage.addObstacle(*ray);
     return passage.light();
 }

@@ -107,7 +107,7 @@ void vn_initDof()
     if (!(focus.near >= 0))
         focus.near = 0;
     if (!(focus.far >= focus.near))
-        focus.far = 32000;
+        focus.far = 32000; // sharp to infinity
     if (!(focus.blurred >= focus.far))
         focus.blurred = focus.far + 0.001f;
     camera.nearDepth = -focus.near;

@@ -137,7 +137,7 @@ void vn_Exposure::add()
               lineOf(frame.lineMax));
     const vn_PictureArea grid = vn_sampledArea();
     apart = frame.moment.step / VN_ren.sampling;
-    VN_parallelFor(area.height, 8, [&](int64_t from, int64_t to) {
+    VN_parallelFor(area.height, /*batchSize=*/8, [&](int64_t from, int64_t to) {
         for (int line = area.low + int(from); line < area.low + int(to); ++line)
             addTo(line, grid);
     });

@@ -91,7 +91,7 @@ static void writeHeader()
 
     BinaryWriter out{picture.file};
     out.write<uint32_t>(VN_PICTURE_ID);
-    const int fields = !VN_ren.onfields ? 3 : VN_ren.curfield ? 1 : 2;
+    const int fields = !VN_ren.onfields ? VN_FIELD_BOTH : VN_ren.curfield ? VN_FIELD_ODD : VN_FIELD_EVEN;
     const VN_PictChunk size = {uint16_t(area.width), uint16_t(area.height), VN_ren.ratio, uint16_t(fields),
                                VN_PICTURE_UNFINISHED};
     VN_PictChunk_fwrite(&size, sizeof size, 1, picture.file);

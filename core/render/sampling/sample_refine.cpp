@@ -193,7 +193,7 @@ class Candidates
 
 // ---- Dividing pixels
 
-// Positions along the side of a pixel: cell c begins at places[c]. Some cells can't be reached by halving.
+// Positions along the side of a pixel: cell c begins at positions[c]. Some cells can't be reached by halving.
 class Division
 {
   public:
@@ -244,7 +244,7 @@ class Refinement
                 to = parts.size();
                 for (size_t index = from; index < to; ++index)
                     divide(index);
-                colourPlaces(candidates, int32_t(i));
+                colourPositions(candidates, int32_t(i));
                 for (size_t index = to; index < parts.size(); ++index)
                     findCoarseCorners(parts[index]);
             }
@@ -284,13 +284,13 @@ class Refinement
             std::copy_n(high, 2, &colours[4 * i + 2]);
             const auto first = int32_t(4 * i);
             parts.push_back({int32_t(i),
-                             0,
-                             cells,
-                             0,
-                             cells,
+                             /*left=*/0,
+                             /*right=*/cells,
+                             /*low=*/0,
+                             /*high=*/cells,
                              {first, first + 1, first + 2, first + 3},
                              coarse[i].corners,
-                             0});
+                             /*first=*/0});
         }
     }
 
@@ -371,7 +371,7 @@ class Refinement
     }
 
     // Colours the positions that were added for this level
-    void colourPlaces(const Candidates &candidates, int32_t firstPixel)
+    void colourPositions(const Candidates &candidates, int32_t firstPixel)
     {
         const size_t known = colours.size() - 4 * nbPixels, count = positions.size() - known;
         const SamplePosition *added = positions.data() + known;
@@ -391,7 +391,9 @@ class Refinement
         colours.resize(4 * nbPixels + positions.size());
         for (size_t i = 0; i < count; i += vn_mostBundled) {
             VN_RGBAZO *const slot = &colours[4 * nbPixels + known + i];
-            samples.colour({int(i), int(std::min<size_t>(vn_mostBundled, count - i)), 1, 0}, &slot);
+            samples.colour(
+                {int(i), int(std::min<size_t>(vn_mostBundled, count - i)), /*height=*/1, /*rowStep=*/0},
+                &slot);
         }
     }
 

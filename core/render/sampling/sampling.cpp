@@ -154,19 +154,18 @@ class Picture
         }
     }
 
-    void findTriangles(std::vector<Block> &blocks, const vn_SampleWindow &filterReach) const
+    void findTriangles(std::vector<Block> &blocks, const vn_SampleWindow &window) const
     {
         for (auto &[triangles, covered] : blocks) {
             triangles.clear();
             covered.clear();
         }
-        spans.visit(std::min(filterReach.high, spans.highest()), std::max(filterReach.low, 0),
+        spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
                     [&](const vn_SampleSpan &span) {
-                        vn_coverSamples(span, filterReach, [&](const vn_SampleWindow &covered) {
-                            const int low = covered.low - filterReach.low,
-                                      height = covered.high - covered.low + 1;
-                            const auto end = unsigned(covered.right - filterReach.left + 1);
-                            unsigned column = unsigned(covered.left - filterReach.left), width;
+                        vn_coverSamples(span, window, [&](const vn_SampleWindow &covered) {
+                            const int low = covered.low - window.low, height = covered.high - covered.low + 1;
+                            const auto end = unsigned(covered.right - window.left + 1);
+                            unsigned column = unsigned(covered.left - window.left), width;
                             for (; column < end; column += width) {
                                 const unsigned columnInBlock = column % blockWidth;
                                 width = std::min(end - column, blockWidth - columnInBlock);

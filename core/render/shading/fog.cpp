@@ -82,7 +82,8 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)
     if (!(inside >= 0))
         return;
 
-    const double middle = base + thickness / 2, step = (middle - base) / 30;
+    const double middle = base + thickness / 2,
+                 step = (middle - base) / 30; // the layer ends at 3 standard deviations
     const auto positionOf = [&](double at) { return std::min(fabs(at - middle) / step, 39.0); };
     const bool sameSide = (end >= middle) == (origin >= middle);
     const double density =

@@ -61,9 +61,9 @@ void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);
 // ---- Rays
 
 // How much red, green and blue of a light reaches the ray's origin from that distance. The ray leaves `from`, has a
-// normalized direction, and must have the cell of its origin. known: 1 + vn_Obstacle if the obstacle has been found
+// normalized direction, and must have the cell of its origin. firstObstacle: 1 + vn_Obstacle if it has been found
 // already
-VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known = 0);
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int firstObstacle = 0);
 
 // Whether such a ray meets opaque triangles, up to its own t, that don't touch `from`
 bool vn_isBlocked(VN_Ray ray, const tn *from, const light &source);

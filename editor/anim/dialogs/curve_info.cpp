@@ -205,7 +205,7 @@ void KeyList::run()
     else if (backup.isEdited())
         vn_curvesWillChange({fcv});
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, KEYS, /*count=*/0, nullptr);
+    VN_setTexview(dialog, KEYS, /*count=*/0, /*entries=*/nullptr);
     vn_showCurves();
 }
 

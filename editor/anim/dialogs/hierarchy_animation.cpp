@@ -96,7 +96,7 @@ int VN_dialogFilterTracks()
         VN_setTexViewList(dialog, TRACKS, tracks->entries);
     }
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, TRACKS, /*count=*/0, nullptr);
+    VN_setTexview(dialog, TRACKS, /*count=*/0, /*entries=*/nullptr);
     for (int i = 0; item == OK && i < tracks->count; ++i)
         VN_setFilterTrackTable(tracks->entries[i].selected, int(tracks->entries[i].value));
     VN_textListDispose(&tracks);
@@ -296,7 +296,8 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, bool 
             continue;
         matched += count;
         chooseTracks(keys, filter);
-        VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, /*selectedOnly=*/1, /*single=*/0);
+        VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, /*root=*/nullptr, /*selectedOnly=*/1,
+                                /*single=*/0);
         if (__VN_Model *model = vn_modelOf(target.root))
             VN_modelUpdateSonState(model->father, model, VN_WITH_SUBTREE);
     }

@@ -657,7 +657,7 @@ bool ExpressionDialog::run()
     }
     VN_dialogClose(dialog);
     for (const int list : {FUNCTIONS, TOKENS})
-        VN_setTexview(dialog, list, /*count=*/0, nullptr);
+        VN_setTexview(dialog, list, /*count=*/0, /*entries=*/nullptr);
     return item == OK;
 }
 
@@ -697,10 +697,10 @@ static bool runDialog(VN_ExprDialogMode mode, VN_Expression **expression, char *
 
 int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
 {
-    return runDialog(mode, expression, nullptr);
+    return runDialog(mode, expression, /*condition=*/nullptr);
 }
 
 bool vn_expressQueryBox(char **condition)
 {
-    return runDialog(VN_EXPRDIALOG_QUERY, nullptr, condition);
+    return runDialog(VN_EXPRDIALOG_QUERY, /*expression=*/nullptr, condition);
 }

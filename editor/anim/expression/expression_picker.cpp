@@ -95,7 +95,7 @@ static std::string choose(const std::string &title, std::vector<Choice> choices)
             break;
     }
     VN_dialogClose(dialog);
-    VN_setTexview(dialog, LIST, /*count=*/0, nullptr);
+    VN_setTexview(dialog, LIST, /*count=*/0, /*entries=*/nullptr);
     return chosen;
 }
 
@@ -113,8 +113,9 @@ static std::vector<Choice> parametersOf(__VN_Elem *elem, int chapter, bool isTar
 
     int nbDriven = 0;
     VN_FcvAccessInfo *access = nullptr;
-    int *driven =
-        isTarget ? VN_getExprFcurveUsed(elem, &nbDriven, nullptr, nullptr, &access, /*fcvType=*/-1) : nullptr;
+    int *driven = isTarget ? VN_getExprFcurveUsed(elem, &nbDriven, /*types=*/nullptr, /*names=*/nullptr,
+                                                  &access, /*fcvType=*/-1)
+                           : nullptr;
     std::vector<Choice> choices;
     for (int i = 0; i < list->count; ++i) {
         const int fcvType = int(list->entries[i].value);
@@ -150,9 +151,9 @@ static std::vector<Choice> valuesOfEffect(__VN_Elem *elem, bool isTarget)
     int nbDriven = 0;
     VN_FcvAccessInfo *access = nullptr;
     const char **names = nullptr;
-    int *driven = isTarget
-                      ? VN_getExprFcurveUsed(elem, &nbDriven, nullptr, &names, &access, VN_FCV_CUSTOM_VALUE)
-                      : nullptr;
+    int *driven = isTarget ? VN_getExprFcurveUsed(elem, &nbDriven, /*types=*/nullptr, &names, &access,
+                                                  VN_FCV_CUSTOM_VALUE)
+                           : nullptr;
     std::vector<Choice> choices;
     for (const custom_value_struct *value = effect ? effect->dialog.values.next : nullptr; value;
          value = value->next)

@@ -36,7 +36,7 @@ using View = __VN_Grafport;
 namespace
 {
 
-// ---- Keys with one field ----
+// ---- Keys with one field
 
 // A field whose value is written as one of several words.
 struct Words {
@@ -211,7 +211,7 @@ void readNumbers(FILE *file, std::initializer_list<int32_t *> numbers)
         vn_inIvalue(file, number);
 }
 
-// ---- Views and their cameras ----
+// ---- Views and their cameras
 
 // The kinds of cameras, and the slot where a view stores them. A type is written by its first word.
 const struct CameraKind {
@@ -320,7 +320,7 @@ void readCameraBox(FILE *file, View *view, VN_Vector *minimum)
         VN_setCamView(view->camera, minimum, &maximum, /*stretches=*/0);
 }
 
-// ---- Draw-over pictures and depth cue ----
+// ---- Draw-over pictures and depth cue
 
 void readPictureName(FILE *file, View *view)
 {
@@ -396,7 +396,7 @@ void writeDepthCue(FILE *file, const View *view)
     VN_setIndent(/*change=*/-1);
 }
 
-// ---- Memo cameras: four in each camera slot ----
+// ---- Memo cameras: four in each camera slot
 
 // Older versions of the program skip what follows an unknown word, so MC_ORTHO is last.
 const struct MemoSlot {
@@ -457,6 +457,7 @@ bool readMemoCameras(FILE *file, VN_Memocam *memos)
 
 void writeMemoCameras(FILE *file, const View *view)
 {
+    // The last two entries of the menu, the spreadsheet and the inactive view, have no memo cameras.
     const int nbSlots = view->cameraMenu ? view->cameraMenu->count - 2 : 0;
     bool isFirst = true;
 
@@ -485,7 +486,7 @@ void writeMemoCameras(FILE *file, const View *view)
     }
 }
 
-// ---- Blocks ----
+// ---- Blocks
 
 // Reads keys with several fields. Returns false if the word is none of them.
 bool readLargeKey(FILE *file, View **view, VN_Vector *minimum)
@@ -522,7 +523,7 @@ std::string spreadsheetName(const char *name)
     std::string fullName = name;
     if (VN_elemDicts) {
         VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
-        const int index = VN_elemdictFindElemByNameOnly(dict, chapters::spreadsheets, nullptr, name,
+        const int index = VN_elemdictFindElemByNameOnly(dict, chapters::spreadsheets, /*skip=*/nullptr, name,
                                                         /*root=*/-1, /*loadedOnly=*/0);
         const __VN_Elem *elem =
             index >= 0 ? VN_elemdictGetElem(dict, chapters::spreadsheets, index) : nullptr;

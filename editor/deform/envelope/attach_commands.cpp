@@ -82,9 +82,9 @@ VN_AssMthd vn_askAssignment(int *levels)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return VN_ASSMTHD_CANCELLED;
-    vn_showNumber(dialog, JOINTS, VN_AssgnJntsDefNb, 0);
+    vn_showNumber(dialog, JOINTS, VN_AssgnJntsDefNb, /*decimals=*/0);
     if (levels)
-        vn_showNumber(dialog, LEVELS, *levels, 0);
+        vn_showNumber(dialog, LEVELS, *levels, /*decimals=*/0);
     assignment.show(dialog);
     if (!vn_askDialog(dialog, OK, CANCEL, Assignment::click, &assignment))
         return VN_ASSMTHD_CANCELLED;
@@ -126,9 +126,9 @@ static bool askTube(bool hasCurve, Tube *tube)
         VN_setStateItem(shown, CAP_FIRST, tubeData->capsFirst);
         VN_setStateItem(shown, CAP_SECOND, tubeData->capsSecond);
     };
-    show(dialog, 0, &edited);
+    show(dialog, /*item=*/0, &edited);
     edited.kind.show(dialog);
-    vn_showNumber(dialog, STEPS, edited.steps, 0);
+    vn_showNumber(dialog, STEPS, edited.steps, /*decimals=*/0);
     for (const int item : {int(KIND), KIND + 1, int(KIND_LABEL)}) // a picked curve decides the kind
         VN_setStateGhost(dialog, item, hasCurve);
     if (!vn_askDialog(dialog, OK, CANCEL, show, &edited))

@@ -151,7 +151,7 @@ static bool assignPoints(__VN_Model *skin, __VN_Model *root, __VN_Model *joint)
     const std::vector<int> points = vn_taggedPoints(skin);
     const vn_SkeletonAtRest atRest(skin);
     for (const int point : points)
-        VN_envelopVertWeightUpdate(skin, root, joint, point, weight, VN_WEIGHT_SET, nullptr);
+        VN_envelopVertWeightUpdate(skin, root, joint, point, weight, VN_WEIGHT_SET, /*reach=*/nullptr);
     return !points.empty();
 }
 

@@ -152,7 +152,7 @@ void WeightEditor::chooseSkins()
             numbers.push_back(std::to_string(number));
     pointRows.set(numbers);
     ghostUnused();
-    choosePoint(0);
+    choosePoint(/*row=*/0);
 }
 
 // Shows the weights of the point in this row. Marks the row if no other one is marked.
@@ -303,7 +303,7 @@ bool WeightEditor::run()
     }
     if (item == OK && isTyped)
         apply();
-    chooseJoint(-1);
+    chooseJoint(/*row=*/-1);
     return item == OK;
 }
 

@@ -10,7 +10,7 @@
 #include "editor/deform/metaball.h"
 #include "editor/view/pick.h"
 
-// ---- Picking: a click on the surface selects the ball that made it
+// A click on the surface of a system selects the ball that made it.
 
 __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node)
 {
@@ -20,7 +20,7 @@ __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node)
 
     const __VN_Model *model = vn_modelOf(node);
     const auto *system = static_cast<const VN_MetaSystem *>(model->definition);
-    VN_Vector hit = vn_metaCorner(system, polygon, 0);
+    VN_Vector hit = vn_metaCorner(system, polygon, /*corner=*/0);
     VN_vectorMultiplyMatrix(&hit, model->gmat, &hit, 1);
 
     const VN_Metaball *nearest = nullptr;

@@ -46,7 +46,7 @@ inline __VN_Model *vn_pickBesideDialog()
 {
     VN_dialogClosedTmp();
     VN_Event *event = nullptr;
-    const __VN_GrafNode *node = VN_pickGrafNode(&event, 0);
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, /*abortButtons=*/0);
     VN_dialogOpenTmp();
     return vn_modelOf(node);
 }

@@ -179,7 +179,7 @@ void vn_spliceTrimLine(const vn_Border &border, VN_TrimStatus *status, VN_trimDa
     if (end != first && std::fabs(end->u - first->u) < 1e-6 && std::fabs(end->v - first->v) < 1e-6) {
         if (q == first)
             q = end;
-        vn_trmDataRem(status, /*index=*/1, nullptr);
+        vn_trmDataRem(status, /*index=*/1, /*before=*/nullptr);
     }
 
     VN_trimData *behindP = p->next, *behindQ = q->next ? q->next : b->first;
