@@ -181,9 +181,10 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
                     VN_ElemList *srcList, VN_ElemList *dstList, int srcChapter, int dstChapter,
                     VN_Textlist *picked, int copy, int remote, int ask, int keep, int rename,
                     const char *name, VN_ElemList *users = nullptr);
-int VN_dbMSceneFilesMoveDel(VN_DbInfo *, VN_DbInfo *, VN_ElemDict *, VN_ElemDict *, VN_ElemList *,
-                            VN_ElemList *, VN_Textlist *, int copy, int del, int pics, int scn, int remote,
-                            int ask, int force, int rename, const char *name);
+int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_ElemDict *dstDict,
+                            VN_ElemList *srcList, VN_ElemList *dstList, VN_Textlist *picked, int copy,
+                            int del, int pics, int scn, int remote, int ask, int force, int rename,
+                            const char *name);
 
 // Converts a file to text, and changes `path` to the result. 0: it is a text file already
 int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *temporary, const char **converter);
