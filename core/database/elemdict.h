@@ -234,7 +234,8 @@ struct VN_ElemIdentity {
 extern VN_ElemDict **VN_elemDicts;
 extern int32_t VN_nbElemDicts;     // written by VN_elemdictAdd
 extern VN_ElemDict VN_dbed;        // the database browser's
-extern int32_t VN_addInDictionary; // = 1: graph nodes get elements when they are added; change it temporarily
+extern int32_t
+    VN_addInDictionary; // = 1: elements are added and removed with their objects; change it temporarily
 
 // 0: Relations.rsrc is missing. The host's process must go on then
 int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList);
