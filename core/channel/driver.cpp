@@ -35,6 +35,7 @@ _vn_ChnDof *vn_chnChannel(_vn_Chns &setup, int channel)
 
 // ---- Changes of the driver list
 
+// Visits the channels in the connection's formula: visit(driver, its channel), which may change these numbers.
 template <class Visit>
 static void eachChannelLeaf(channel_item_strct &connection, Visit visit)
 {
@@ -56,8 +57,8 @@ bool vn_chnAddDriver(_vn_Chns &setup, _vn_ChnDrv driver)
 
 void vn_chnRemoveDriver(_vn_Chns &setup, int index)
 {
-    std::erase_if(setup.items, [=](const auto &item) { return vn_chnUses(item, {index, -1}); });
-    for (channel_item_strct &connection : setup.items)
+    std::erase_if(setup.items, [=](const auto &item) { return vn_chnUses(item, {index, /*dof=*/-1}); });
+    for (channel_item_strct &connection : setup.items) // the drivers behind it move up
         eachChannelLeaf(connection, [=](int32_t &driver, int32_t &) { driver -= driver > index; });
     setup.drivers.erase(setup.drivers.begin() + index);
 }
@@ -164,11 +165,12 @@ int VN_chnMatchNames(const char *driverName, const char *dofName, int *driver, i
     const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(*driver)].dofs;
     const auto match = std::ranges::find(dofs, std::string(dofName), &_vn_ChnDof::name);
     *dof = int(match - dofs.begin());
+    // "DOF3" stands for channel 3 of a driver whose channels weren't known when the name was made.
     return match != dofs.end() ||
            (sscanf(dofName, "DOF%d", dof) == 1 && *dof >= 0 && *dof < int(dofs.size()));
 }
 
-static const _vn_ChnDof *find(const _vn_Chns *setup, int driver, int dof)
+static const _vn_ChnDof *findChannel(const _vn_Chns *setup, int driver, int dof)
 {
     return setup && driver >= 0 && driver < int(setup->drivers.size()) && dof >= 0 &&
                    dof < int(setup->drivers[size_t(driver)].dofs.size())
@@ -178,14 +180,14 @@ static const _vn_ChnDof *find(const _vn_Chns *setup, int driver, int dof)
 
 int VN_chnGetDofType(int driver, int dof)
 {
-    const _vn_ChnDof *record = find(vn_vantChn, driver, dof);
+    const _vn_ChnDof *record = findChannel(vn_vantChn, driver, dof);
     return record ? record->type : VN_CHN_UNUSED;
 }
 
 void VN_chnGetDriverAndDofNames(int driver, int dof, char **driverName, char **dofName)
 {
     const bool isKnown = vn_vantChn && driver >= 0 && driver < int(vn_vantChn->drivers.size());
-    const _vn_ChnDof *record = find(vn_vantChn, driver, dof);
+    const _vn_ChnDof *record = findChannel(vn_vantChn, driver, dof);
     *driverName = stringCopy(isKnown ? vn_chnDriverName(*vn_vantChn, driver).c_str() : "NONE");
     *dofName = stringCopy(record ? record->name.c_str() : ("DOF" + std::to_string(dof)).c_str());
 }
@@ -199,7 +201,8 @@ static float calibrated(const _vn_ChnDof &dof, float value)
 
 static _vn_ChnDof *dofOf(const _vn_ChnDrvRef *driver, int dof, int type)
 {
-    auto *record = driver ? const_cast<_vn_ChnDof *>(find(driver->setup, driver->driver, dof)) : nullptr;
+    auto *record =
+        driver ? const_cast<_vn_ChnDof *>(findChannel(driver->setup, driver->driver, dof)) : nullptr;
     return record && record->type == type ? record : nullptr;
 }
 

@@ -75,9 +75,9 @@ class ChannelDriver
         if (!isInStep)
             return false;
 
-        const bool isNew = arena->pending[index];
+        const bool isNewOperation = arena->pending[index];
         arena->pending[index] = 0;
-        if (isNew && operation() == VN_CHN_OP_REFINE)
+        if (isNewOperation && operation() == VN_CHN_OP_REFINE)
             writeKeptValues();
         if (operation() != VN_CHN_OP_EXIT)
             return true;
@@ -138,7 +138,9 @@ class ChannelDriver
 
     void keep(RecordedValues &channel, float value, float time) const
     {
-        if (channel.seconds != arena->timerSeconds || channel.microseconds != arena->timerMicroseconds)
+        const bool isNewRecording =
+            channel.seconds != arena->timerSeconds || channel.microseconds != arena->timerMicroseconds;
+        if (isNewRecording)
             channel.values.insert(channel.values.end(), {vn_chnPassBegins, vn_chnPassBegins});
         channel.seconds = arena->timerSeconds;
         channel.microseconds = arena->timerMicroseconds;
@@ -186,7 +188,8 @@ class ChannelDriver
     VN_ChnShmemBlock *arena = nullptr;
     sem_t *lock = nullptr, *startSignal = nullptr;
     const pid_t parent = getppid();
-    int index = 0, first = 0, count = 0;
+    int index = 0;            // of this driver in the run
+    int first = 0, count = 0; // its channels in the arena
     float frequency = 0;
     std::vector<RecordedValues> recorded; // one for each channel
     bool isFree = false, isInStep = false;

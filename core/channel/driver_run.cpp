@@ -130,9 +130,9 @@ static bool isMachine(const std::string &name)
     return isKnown;
 }
 
-static bool refuse(const char *format, const std::string &driver)
+static bool refuse(const char *format, const std::string &text)
 {
-    vn_printMessage(VN_SEVERITY_ERROR, format, driver.c_str());
+    vn_printMessage(VN_SEVERITY_ERROR, format, text.c_str());
     return false;
 }
 
@@ -151,8 +151,8 @@ bool DriverRun::start(int index)
     auto *semaphores = reinterpret_cast<sem_t *>(arena + 1);
     Program &program = *programs.emplace_back(new Program{
         index, semaphores + 2 * index, semaphores + 2 * index + 1, driver.runMode != VN_CHN_SYNCED});
-    sem_init(program.lock, 1, program.isFree);
-    sem_init(program.startSignal, 1, 0);
+    sem_init(program.lock, /*pshared=*/1, program.isFree); // a free driver may take its lock at once
+    sem_init(program.startSignal, /*pshared=*/1, 0);
     const auto offset = [this](const sem_t *semaphore) {
         return uint32_t(reinterpret_cast<const char *>(semaphore) - reinterpret_cast<const char *>(arena));
     };
@@ -173,7 +173,8 @@ bool DriverRun::start(int index)
     const std::optional<int> broadcast = driver.remote == VN_CHN_OTHER_MACHINE
                                              ? std::nullopt
                                              : broadcastPort(path, driver.remote == VN_CHN_LOCAL);
-    const std::string port = std::to_string(broadcast.value_or(1125 + index));
+    constexpr int firstPort = 1125; // of drivers on other machines
+    const std::string port = std::to_string(broadcast.value_or(firstPort + index));
     const std::string parameters = parametersFile(driver, index);
     const std::string folderThere =
         (driver.remoteDirectory.empty() ? path.substr(0, path.rfind('/')) : driver.remoteDirectory) + "/";

@@ -89,7 +89,7 @@ void VN_chnSetupGet(const char *path)
     VN_chnInitialisation();
     _vn_Chns *former = std::exchange(vn_vantChn, new _vn_Chns);
     vn_chnDispose(std::exchange(vn_chnPrevSetup, former));
-    if (!vn_chnReadSetup(path, vn_vantChn, /*describe=*/false))
+    if (!vn_chnReadSetup(path, vn_vantChn, /*withDescriptions=*/false))
         addMouse(*vn_vantChn);
 }
 

@@ -46,7 +46,7 @@ struct vn_ChnRef {
     int driver, dof; // dof -1: any channel
     bool operator==(const vn_ChnRef &) const = default;
 };
-using vn_ChnLeaf = const VN_ExpNopNode;
+using vn_ChnLeaf = const VN_ExpNopNode; // a channel, parameter or number in a formula
 
 bool vn_chnIsChannel(vn_ChnLeaf *leaf);                         // false for null
 bool vn_chnIsParameter(vn_ChnLeaf *leaf);                       // false for null
@@ -58,7 +58,7 @@ channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target); // nu
 
 // Null: the formula has a fault; a message shows it
 VN_Expression *vn_chnParse(const std::string &text);
-void vn_chnValidate(_vn_Chns &setup);
+void vn_chnValidate(_vn_Chns &setup); // updates `valid` of all connections
 bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // false: its target is taken
 
 bool vn_chnDrivesSetting(const channel_item_strct &connection); // whether it drives a render setting
@@ -88,5 +88,5 @@ std::string vn_chnSetupText(const _vn_Chns &setup); // the content of its file
 // False: the former file is kept, and a message says why
 bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup);
 
-// A file that can't be read leaves *setup as it was. describe: asks the installed drivers for their channels again
-bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool describe);
+// A file that can't be read leaves *setup as it was. withDescriptions: asks the installed drivers for their channels again
+bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool withDescriptions);

@@ -188,7 +188,7 @@ class Reader
             else
                 restOfLine();
         }
-        setup.capture |= !setup.control;
+        setup.capture |= !setup.control; // never both off
         return std::move(setup);
     }
 

@@ -165,7 +165,7 @@ class Reader
         if (!nextLine() || sscanf(line, "%79s V%f", word, &version) != 2)
             return refuse("preamble");
 
-        bool hasType = version < 1.1f;
+        bool hasType = version < 1.1f; // older files are text, and don't say so
         while (nextLine() && strncmp(line, "START-OF-DATA", 13) != 0) {
             char key[80] = "", value[256] = "";
             if (sscanf(line, " %79[A-Z_] : %255s", key, value) < 1)

@@ -88,7 +88,7 @@ static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, V
     if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.owner == result; }))
         return;
     const int count = int(looks.size());
-    const bool isCounted = data->copiedMode && data->copiedCount >= 0;
+    const bool isCounted = data->copiedMode && data->copiedCount >= 0; // false: just loaded
     // The operands were plain, and the user has coloured the result: these materials stay, also in another mode.
     const bool isColouredByUser = isCounted && data->copiedCount == 0 && result->nbMtrl > 0;
     if (isColouredByUser && count == 0)

@@ -89,7 +89,8 @@ static ExtractedCurve extractCurve(const __VN_Model *surface, const __VN_Extract
                  extractFromNurbs(static_cast<VN_NurbsSrf *>(geometry), extraction)};
     } else if (surface->type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(geometry);
-        const int contours = face->nbHoles + (face->isSpline ? 1 : 0);
+        const int contours =
+            face->nbHoles + (face->isSpline ? 1 : 0); // NURBS faces count the outer one as a hole
         if (extraction.holeNo < 0 || extraction.holeNo >= contours)
             return curve;
         if (face->isSpline)
@@ -134,7 +135,7 @@ static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve,
                          const __VN_ExtractData &extraction)
 {
     vn_Digest digest;
-    vn_digestCurve(&digest, surface); // for faces as well
+    vn_digestCurve(&digest, surface); // its matrix, and the contours of a face
     if (surface->type == VN_MODELTYPE_PATCH) {
         const auto *patch = static_cast<VN_Patch *>(surface->definition);
         for (const int setting : {int(patch->uType), int(patch->vType), patch->uNbPoints, patch->vNbPoints,

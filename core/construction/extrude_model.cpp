@@ -12,7 +12,7 @@
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
-static constexpr const char *name = "extru";
+static constexpr const char *solidName = "extru";
 
 namespace
 {
@@ -80,7 +80,9 @@ static void joinStraightPieces(VN_Face &face, vn_Profile *profile)
 
     vn_Profile joined;
     for (const vn_Profile::Loop &loop : profile->loops) {
-        const int curve = int(joined.loops.size()) - 1, first = int(joined.points.size());
+        const int curve = int(joined.loops.size()) - 1; // -1: the outer contour
+        const int first = int(joined.points.size());
+        // The user has drawn each point of a linear spline.
         const bool isDrawn = face.isSpline && vn_faceSpline(&face, curve)->type == VN_SPLINETYPE_LINEAR;
         const VN_Vector *points = &profile->points[size_t(loop.first)];
         VN_Vector before = points[loop.count - 1];
@@ -107,6 +109,7 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
         return vn_sweep(profile, extrusion.splinePath.get(), extrusion.steps(), data.CLOSE, tooMany);
     if (extrusion.alongPath()) {
         const vn_SplinePtr path = samplesOf(*extrusion.nurbsPath, extrusion.steps(), !extrusion.singleNurbs);
+        // Without samples there are too many of them; otherwise, memory is missing.
         *tooMany = !path && vn_nurbsSampleParams(extrusion.nurbsPath->dir, extrusion.steps()).empty();
         return path ? vn_sweep(profile, path.get(), /*steps=*/1, data.CLOSE, tooMany) : nullptr;
     }
@@ -164,7 +167,7 @@ static vn_SolidParts partsOf(const Extrusion &extrusion, bool caps)
     VN_Face *face = extrusion.face.get();
     vn_SolidParts parts;
     parts.type = face->isSpline ? VN_MODELTYPE_PATCH : VN_MODELTYPE_NURBS_SURFACE;
-    for (int curve = face->isSpline ? -1 : 0; curve < face->nbHoles; ++curve)
+    for (int curve = face->isSpline ? /*contour=*/-1 : 0; curve < face->nbHoles; ++curve)
         if (face->isSpline)
             parts.surfaces.push_back(patchOf(extrusion, vn_faceSpline(face, curve)));
         else
@@ -219,11 +222,11 @@ bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Mod
     if (data.IS_PATCH) {
         const bool caps = data.CLOSE && (contour->type == VN_MODELTYPE_FACE || vn_isClosedCurve(contour));
         vn_SolidParts parts = partsOf(extrusion, caps);
-        return vn_modelTakeParts(result, name, &parts);
+        return vn_modelTakeParts(result, solidName, &parts);
     }
     bool tooMany = false;
     VN_Mesh *mesh = meshOf(extrusion, &tooMany);
     if (tooMany)
         *why = vn_tooManyPolygons();
-    return mesh && vn_modelTakeSurface(result, name, VN_MODELTYPE_MESH, mesh);
+    return mesh && vn_modelTakeSurface(result, solidName, VN_MODELTYPE_MESH, mesh);
 }

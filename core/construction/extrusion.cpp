@@ -34,7 +34,7 @@ __VN_ExtrusionData *VN_extrusionDataAllocate()
 
 // A contour needs at least one segment. A b-spline or cardinal path needs four keys, even if it is closed.
 enum CurveRole : bool { AS_CONTOUR, AS_PATH };
-static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
+static bool hasEnoughPoints(const __VN_Model *curve, CurveRole role)
 {
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {
         const VN_NurbsDir &dir = static_cast<__VN_NurbsCrv *>(curve->definition)->dir;
@@ -44,7 +44,7 @@ static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
         return true;
     auto *spline = static_cast<VN_Spline *>(curve->definition);
     const bool isSmooth = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    return asPath && isSmooth ? spline->nbKey >= 4 : VN_splineNbSegment(spline) > 0;
+    return role == AS_PATH && isSmooth ? spline->nbKey >= 4 : VN_splineNbSegment(spline) > 0;
 }
 
 void VN_extrusionUpdate(VN_UpdNode *node, float)

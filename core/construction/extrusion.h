@@ -32,7 +32,7 @@ struct __VN_ExtrusionData {
 
     // Not stored
     __VN_RepetitionData *repetition; // owned by the command, which frees it first
-    int16_t pathAtPolygons;
+    int16_t pathAtPolygons;          // for polygons of a mesh: the path starts at each polygon's centre
     uint64_t madeFrom;      // digest of what the solid was last made from
     int32_t refused;        // 1: the user was told why the solid can't be made
     int32_t nbSurfaces = 0; // among the children of a solid of several parts; 0: not made since loading

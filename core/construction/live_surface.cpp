@@ -155,10 +155,10 @@ static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
     if (!model || elem->forward.nbGroups <= VN_RELGR_GEOM)
         return surfaces;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
-    int last = 0;
+    int previous = 0; // relations of one type follow each other
     for (VN_ARelation &one : vn_relations(group))
-        if (const int relation = one.id; relation != last && isMadeFromOthers(relation)) {
-            last = relation;
+        if (const int relation = one.id; relation != previous && isMadeFromOthers(relation)) {
+            previous = relation;
             if (vn_SurfaceNote *lastNote = noteOf(elem, relation))
                 surfaces.push_back({model, relation, lastNote});
         }
@@ -191,7 +191,8 @@ static std::vector<LiveSurface> surfacesOf(const VN_UpdList *list)
 
 // ---- The end of a relation
 
-// Ends the relation. Nodes of a running evaluation are switched off, because their data are freed.
+// Ends the relation, and the one that inverts the surface again each time it is made. Nodes of a running evaluation are
+// switched off, because their data are freed.
 static void forget(__VN_Model *surface, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -210,8 +211,8 @@ static void endEdited(const std::vector<LiveSurface> &surfaces)
 {
     if (VN_historyActive) // undo restores surfaces as they were made
         return;
-    for (const LiveSurface &each : surfaces) // attach their frames before they are built anew
-        if (!vn_surfaceFrameAttach(each.elem(), each.relation))
+    for (const LiveSurface &each : surfaces)
+        if (!vn_surfaceFrameAttach(each.elem(), each.relation)) // before the surfaces are built anew
             break;
     std::vector<LiveSurface> edited;
     std::copy_if(surfaces.begin(), surfaces.end(), std::back_inserter(edited),

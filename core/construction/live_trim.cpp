@@ -62,7 +62,7 @@ void VN_trimUpdate(VN_UpdNode *node, float)
         return forget(source);
 
     std::vector<vn_TrimCutter> cutters;
-    for (int i = 1; 2 * i < node->nbInputs; ++i) {
+    for (int i = 1; 2 * i < node->nbInputs; ++i) { // each curve has two inputs; those before are the source's
         __VN_Model *curve = vn_updNodeCurve(node, i);
         if (!curve)
             return;

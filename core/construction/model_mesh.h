@@ -40,6 +40,8 @@ int VN_meshDuplicatePolygonSelected(__VN_Model *model, VN_Mesh *mesh, int connec
 // than VN_nbPolMax polygons.
 int VN_meshExtrudePolygonSelected(VN_Mesh *mesh);
 
-// matrix: from the path to the world. `steps` may be null.
+// Extrudes the selected polygons along a path, with a section for each of its segments. matrix: from the path to the
+// world. steps: transforms the polygons further at each key; may be null. atPolygons: the path starts at the centre of
+// each polygon.
 void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path, const float matrix[4][4],
                                __VN_RepetitionData *steps, int atPolygons);

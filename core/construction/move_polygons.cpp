@@ -30,7 +30,7 @@ static void groupTranslation(const __VN_Model *model, const float frame[4][4], V
     }
     axes[3][0] = axes[3][1] = axes[3][2] = 0;
     if (VN_glbManip.translateMode == VN_MANIP_LCL)
-        VN_vectorMultiplyMatrix(&delta, axes, &delta, 1);
+        VN_vectorMultiplyMatrix(&delta, axes, &delta, /*count=*/1);
     else
         delta = VN_matrixTranslationReferTag(model->father, delta, axes, /*keepTranslation=*/0);
     VN_matrixTranslation(&delta, out);
@@ -76,7 +76,7 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
                 continue;
             VN_Vertex &vertex = mesh->vertices[number];
             moved.push_back(number);
-            VN_vectorMultiplyMatrix(&vertex.position, change, &positions.emplace_back(), 1);
+            VN_vectorMultiplyMatrix(&vertex.position, change, &positions.emplace_back(), /*count=*/1);
             vertex.flags |= VN_VERTEX_MOVED;
         }
         if (kind != VN_POLYGON_SCALING) // a scaling keeps the frame, so that the next one uses the same axes

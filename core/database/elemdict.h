@@ -167,7 +167,7 @@ struct __VN_Elem {
     // Working values while files are listed
     int32_t firstFrame;
     int32_t lastFrame;
-    int32_t inSequence;
+    int32_t inSequence; // the next picture of the same sequence: its index + 1; 0: none
     int32_t seqGap;
     char *extension; // suffix of a file in a foreign format, or null
 };
@@ -234,7 +234,8 @@ struct VN_ElemIdentity {
 extern VN_ElemDict **VN_elemDicts;
 extern int32_t VN_nbElemDicts;     // written by VN_elemdictAdd
 extern VN_ElemDict VN_dbed;        // the database browser's
-extern int32_t VN_addInDictionary; // = 1; restore the former value on every way out
+extern int32_t
+    VN_addInDictionary; // = 1: elements are added and removed with their objects; change it temporarily
 
 // 0: Relations.rsrc is missing. The host's process must go on then
 int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList);
@@ -290,7 +291,8 @@ void VN_elemlistDump(VN_ElemList *list);                            // on standa
 
 // ---- Adding and removing elements
 
-// Returns the new element's index. Takes over `node`
+// Returns the new element's index. Takes over `node`. makeGroups 0: the element can't have relations. reuseSlot: takes a
+// free slot if there is one
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
                        int sceneId, int dscId, int makeGroups, int reuseSlot);
 

@@ -38,7 +38,8 @@ extern VN_AnimSettings VN_glbAnim;
 // 0.01 0.05 for scaling and for rotation, 0.02 0.004 0.02 0.1 for translation
 extern float VN_glbIncrem[3][4];
 
-// Settings of duplication, read by every copy. VN_duplicationInfoInit sets the defaults
+// Settings of duplication, read by every copy. VN_duplicationInfoInit sets the defaults. For each kind of part,
+// Dup copies it, and Anim also its animation; without Dup, Shr lets the copy share materials and solid textures
 struct VN_DuplicSettings {
     int32_t materialDup; // = 1
     int32_t materialShr;
@@ -82,7 +83,7 @@ extern VN_DuplicSettings VN_glbDuplic;
 struct VN_SchemSettings {
     int32_t organisation; // trees grow 0: down, 1: to the right
     int32_t repartition;  // 1: long rows are wrapped
-    int32_t relDisplay;
+    int32_t relDisplay;   // shows relations of: 0 all elements, 1 selected ones, 2 selected ones in the view
     // Copy of the view's flags: 1 light links, 2 model links, 4 animation, 8 materials and textures
     int32_t dispFlags;
     int32_t fullLayout;   // = 1; 0: only selected elements are placed
@@ -104,7 +105,8 @@ struct VN_SchemSettings {
 extern VN_SchemSettings VN_glbSchem;
 
 // Single flags
-extern int32_t VN_rightHand, VN_shwDircns, VN_shwCZone; // = 1
+extern int32_t VN_rightHand;              // = 1; 0: the normals of all surfaces are turned round
+extern int32_t VN_shwDircns, VN_shwCZone; // = 1; show direction constraints, and critical zones of chains
 extern int32_t VN_hrchCpst; // = 1; models keep their place when they are cut or get a parent
 extern int32_t VN_zoomONCursor;
 // What views draw, in the order of VN_ShownPart

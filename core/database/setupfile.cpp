@@ -65,7 +65,8 @@ static void readRenderSettings(FILE *file)
 
 namespace
 {
-// Whether a section is read without a screen. Words of skipped sections are passed over one by one.
+// Which programs read a section. Words of skipped sections are passed over one by one. Programs without an editor also
+// read sections that are MOSTLY_EDITOR, but like those of EDITOR_ONLY they save them as they were.
 enum Use { ALL, EDITOR_ONLY, MOSTLY_EDITOR };
 
 struct Section {

@@ -137,6 +137,7 @@ kluster *VN_klusterListMerge(kluster *a, kluster *b); // appends b to a, and mak
 int VN_modelklusterListCvtToFace(__VN_Model *model);   // after the model became a face; -1: out of memory
 void VN_klustersAddVector(kluster *list, VN_Vector v); // moves all keys of spline clusters
 void VN_clustersApplyTransformation(__VN_Model *model, const float matrix[4][4]); // transforms all keys
+// Stores where the model is now, relative to `reference`
 void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrData *data);
 
 // ---- Animation. The first four functions work on the active cluster

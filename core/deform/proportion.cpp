@@ -17,7 +17,15 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-VN_ProportionSettings vn_proportion = {1, {0.333f, 0.666f, 0.666f, 0.333f, 1, 0}, 0, 0, 1, 0, 0, 1, 1};
+VN_ProportionSettings vn_proportion = {.limit = 1,
+                                       .profile = {0.333f, 0.666f, 0.666f, 0.333f, 1, 0},
+                                       .connected = 0,
+                                       .taggedOnly = 0,
+                                       .inWorld = 1,
+                                       .byRows = 0,
+                                       .elliptic = 0,
+                                       .nbU = 1,
+                                       .nbV = 1};
 
 // ---- The falloff
 
@@ -25,6 +33,7 @@ vn_ProportionProfile::vn_ProportionProfile(const VN_ProportionSettings &settings
 {
     const float *p = settings.profile;
     const float x1 = p[0] / limit, y1 = p[1], x2 = p[2] / limit, y2 = p[3], y3 = p[5];
+    // The polynomials of the curve, from the constant term on
     const float y[4] = {1, 3 * y1 - 3, 3 - 6 * y1 + 3 * y2, 3 * y1 - 3 * y2 + y3 - 1};
     for (int i = 0; i <= 100; ++i) {
         float x[4] = {0, 3 * x1, 3 * x2 - 6 * x1, 3 * x1 - 3 * x2 + 1}; // not const: the solver changes them
@@ -72,7 +81,7 @@ void VN_propTagInit(__VN_Model *model, VN_ProporTag *tags, int index)
     void *geometry = isSkin ? model->definition : model->data[model->curdef];
     if (!hasTaggedPoint(geometry, model->type))
         return;
-    tags[index] = {1, {0, 0, 0}, model->type, kind->copy(geometry), vn_proportionOfTagged(model)};
+    tags[index] = {/*active=*/1, {0, 0, 0}, model->type, kind->copy(geometry), vn_proportionOfTagged(model)};
 }
 
 void vn_propTagsFree(VN_ProporTag **tags, int count)
@@ -222,7 +231,7 @@ void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_Model
                           const VN_Vector ownAngles = angles * weight;
                           VN_matrixRotationReferTag(view, &ownAngles, matrix, turn);
                       }
-                      VN_vectorMultiplyMatrix(&position, turn, &position, 1);
+                      VN_vectorMultiplyMatrix(&position, turn, &position, /*count=*/1);
                       return position;
                   });
 }

@@ -133,7 +133,7 @@ class Search
 
 static VN_Vector inWorld(const __VN_Model *model, VN_Vector position)
 {
-    VN_vectorMultiplyMatrix(&position, model->gmat, &position, 1);
+    VN_vectorMultiplyMatrix(&position, model->gmat, &position, /*count=*/1);
     return position;
 }
 

@@ -51,5 +51,6 @@ void vn_shapeWeightFcurveDispose(__VN_Model *model);
 bool vn_shapesBlendAt(__VN_Model *model, float position);
 bool vn_shapesBlendByWeights(__VN_Model *model, float time);
 
-// The factors of four consecutive points for a position between the second and the third
+// The factors c0 to c3 of four consecutive points for a position between the second and the third, with t from 0 to 1.
+// Also returns the square and the cube of t
 void vn_getCardinalCoeff(float t, float *t2, float *t3, float *c0, float *c1, float *c2, float *c3);

@@ -170,7 +170,7 @@ void saveKeyWaveAll(wave_list_struct *wave); // sets keys for scaling, rotation 
 void VN_saveKeyWaveScale(wave_list_struct *wave);
 void VN_saveKeyWaveRotate(wave_list_struct *wave);
 
-// Sets a key on the wave's path. type: that of a new path
+// Sets a key on the wave's path. type: that of a new path; link 1: makes a path key
 void VN_saveKeyWaveTranslate(wave_list_struct *wave, VN_SplineType type, int link);
 void VN_saveKeyWaveETranslate(wave_list_struct *wave);             // sets keys on the translation curves
 void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType); // VN_FCV_WAVE_SCALING_X to TRANSLATION_Z

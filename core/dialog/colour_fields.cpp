@@ -13,6 +13,7 @@ void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int 
     VN_RGBA shown = {};
     VN_colorConvert(colour, VN_COLOUR_RGB, &shown, model);
     const float values[] = {shown.red, shown.green, shown.blue};
+    // Only the last value calls its refresh function: all fields have their new values then.
     if (VN_Scroll *item = vn_dialogItem(dialog, fields.alpha)) {
         const TemporaryValue refresh(item->refresh, nullptr);
         VN_setTexed(dialog, fields.alpha, std::to_string(colour.alpha).c_str());

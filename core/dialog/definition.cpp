@@ -299,7 +299,7 @@ void vn_dialogFit(__VN_Dialog *dialog)
 
     for (int i = 0; i < dialog->nitems; ++i) {
         VN_Scroll &item = dialog->items[i];
-        fitToScreen(&item, (1 - shrinkageY) / 0.8);
+        fitToScreen(&item, (1 - shrinkageY) / 0.8); // it shrinks heights by the usual 0.8 already
         const int32_t offsetX = dx - int32_t((item.x1 + dx - dialog->x1) * shrinkageX + 0.5);
         const int32_t offsetY = dy - int32_t((item.y1 + dy - dialog->y1) * shrinkageY + 0.5);
         item.x1 += offsetX;

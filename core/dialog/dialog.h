@@ -128,7 +128,8 @@ struct VN_SliderData {
 };
 
 struct VN_ArrowData {
-    int32_t textItem, second;
+    int32_t textItem; // the text edit that they change; from 1
+    int32_t second;   // only read from the definition
     float steps[3]; // for the left, middle and right mouse button
 };
 

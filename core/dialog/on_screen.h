@@ -121,7 +121,8 @@ void VN_setTexViewList(__VN_Dialog *dialog, int item, __VN_Textnode *entries);
 int VN_getTexviewSel(__VN_Dialog *dialog, int item);                 // first selected entry, -1: none
 void VN_getTexviewType(__VN_Dialog *dialog, int item, int *kind);    // kind of the first selected, 0: none
 void VN_getTexviewEntry(__VN_Dialog *dialog, int item, char **text); // copy of the first selected, or null
-int VN_setTexviewSel(__VN_Dialog *dialog, int item, int entry, int value, int redraw); // 0: no such entry
+// Selects an entry, or deselects it with value 0. Returns 0 if there is no such entry
+int VN_setTexviewSel(__VN_Dialog *dialog, int item, int entry, int value, int redraw);
 int VN_getTexviewNumSel(__VN_Dialog *dialog, int item);
 // Numbers of all selected entries, in a new array
 void VN_getTexviewMultSel(__VN_Dialog *dialog, int item, int *count, int **entries);

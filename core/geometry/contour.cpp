@@ -99,7 +99,8 @@ static void closeGaps(std::vector<int32_t *> &values)
     int32_t last = 0, kept = 0;
     for (size_t i = 0; i < values.size(); ++i) {
         const int32_t value = *values[i];
-        if (i == 0 || value - last > GAP || value - kept > 8 * GAP)
+        if (i == 0 || value - last > GAP ||
+            value - kept > 8 * GAP) // a long row of close values doesn't become one
             kept = value;
         last = value;
         *values[i] = kept;

@@ -68,11 +68,11 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
             vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to->index, relationData);
     };
     if (vn_trimRelationsTo(trimmedElem, sourceElem).empty()) {
-        relate(sourceElem, 1, nullptr);
-        relate(sourceElem, 2, nullptr);
+        relate(sourceElem, /*rule=*/1, /*relationData=*/nullptr);
+        relate(sourceElem, /*rule=*/2, /*relationData=*/nullptr);
     }
-    relate(curveElem, 1, data);
-    relate(curveElem, 2, nullptr);
+    relate(curveElem, /*rule=*/1, data);
+    relate(curveElem, /*rule=*/2, /*relationData=*/nullptr);
 }
 
 std::vector<vn_TrimCutter> vn_trimCuttersOf(__VN_Model *trimmed, __VN_Model **source)

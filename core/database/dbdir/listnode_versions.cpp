@@ -406,7 +406,7 @@ int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list, int 
     // The file may have no version.
     char prefixed[2048];
     VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
-    if (findInside(db, list, prefixed, suffix, elem, nullptr, &denied))
+    if (findInside(db, list, prefixed, suffix, elem, /*subdir=*/nullptr, &denied))
         return 1;
     if (!denied.empty()) // so that the caller can give the reason
         setWorkNames(denied, suffix);

@@ -72,7 +72,8 @@ std::vector<std::string> vn_dbFramesOf(const std::string &picture);
 // Asks the question with this code. Also returns true in tools that ask nothing
 bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
 
-// Calls vn_KeptAnswers::ask, or only `question` in tools that ask nothing
+// Calls question(), and returns its answer. When the plan is repeated, the question isn't asked again while `about`,
+// which names the files and their states, is the same (vn_KeptAnswers)
 int vn_dbAskAbout(const std::string &about, const std::function<int()> &question);
 
 // Lets the user change prefix and name of a file that is copied or moved. `source`: its path. False: cancelled

@@ -46,10 +46,10 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     if (!mayWrite(db, list))
         return isOutside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
     if (!isOutside && chapter == chapters::scenes) {
-        return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, /*copy=*/0,
-                                       /*del=*/1,
-                                       /*pics=*/0, sceneOnly, /*remote=*/0, /*ask=*/0, /*force=*/0,
-                                       /*rename=*/0, nullptr);
+        return VN_dbMSceneFilesMoveDel(db, /*dst=*/nullptr, dict, /*dstDict=*/nullptr, list,
+                                       /*dstList=*/nullptr, picked, /*copy=*/0, /*del=*/1, /*pics=*/0,
+                                       sceneOnly, /*remote=*/0, /*ask=*/0, /*force=*/0, /*rename=*/0,
+                                       /*name=*/nullptr);
     }
 
     PickedFiles files(picked, list);
@@ -112,7 +112,7 @@ struct Transfer {
     const char *newName;
     VN_ElemList *users; // gets the scenes that use the files, if these can't be moved; may be null
     std::string suffix; // of the destination's chapter, with its dot
-    int questions = 1;
+    int questions = 1;  // 0: the user wants no more questions about names
     std::set<std::string> written = {}; // paths
 };
 
@@ -215,7 +215,7 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
     };
     if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;
-    const ReplaceColleagues replacesColleagues; // the user has agreed
+    const ReplaceColleagues replacesColleagues; // the files of other users, too: the user has agreed
     bool isTransferred = true;
     for (size_t i = 0; i < targets.size(); ++i)
         isTransferred =
@@ -242,9 +242,9 @@ static int nameParcels(const Transfer &transfer, PickedFiles &files, Parcels *pa
         const bool isNew = entry == formerParcels.end();
         Parcel &parcel =
             *parcels->emplace_back(isNew ? std::make_unique<Parcel>(transfer, elem) : std::move(*entry));
-        const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
+        const auto isReadOnly = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
         const bool isFixed =
-            vn_dbIsLocked(transfer.from.list, elem) || std::ranges::any_of(parcel.sources, isForeign);
+            vn_dbIsLocked(transfer.from.list, elem) || std::ranges::any_of(parcel.sources, isReadOnly);
         refused = !transfer.copy && isFixed ? VN_DBM_NO_ACCESS_TO_SOURCE
                   : isNew                   ? chooseName(transfer, parcel)
                                             : 0;
@@ -265,7 +265,8 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
                                              /*renameHierarchy=*/0, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
-        while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this one
+        while (getsVersion &&
+               !taken.insert(targets.back()[0]).second) { // another version of the element has this name
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
             setFullName(node, /*withVersion=*/true);
@@ -319,16 +320,16 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *srcDict, VN_Ele
     if (!remote && !mayWrite(dst, dstList))
         return VN_DBM_NO_ACCESS_TO_DESTINATION;
 
-    Transfer transfer = {{src, srcDict, srcList, srcChapter, {}},
-                         {dst, dstDict, dstList, dstChapter, {}},
-                         copy != 0,
-                         remote != 0,
-                         ask != 0,
-                         keep != 0,
-                         rename != 0,
-                         name,
-                         users,
-                         {}};
+    Transfer transfer = {.from = {src, srcDict, srcList, srcChapter, {}},
+                         .to = {dst, dstDict, dstList, dstChapter, {}},
+                         .copy = copy != 0,
+                         .remote = remote != 0,
+                         .ask = ask != 0,
+                         .keepNames = keep != 0,
+                         .rename = rename != 0,
+                         .newName = name,
+                         .users = users,
+                         .suffix = {}};
     Parcels parcels;
     int refused = VN_DBM_MOVE_CANCELLED;
     if (!vn_planUnderLock(transfer.to.isOutside() ? src : dst,

@@ -161,7 +161,7 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
 
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    VN_dbfileCheckElements(db, list, &scenes, /*progress=*/1);
+    VN_dbfileCheckElements(db, list, &scenes, /*progress=*/1); // clears workFlag of those in use
     int nbUnused = 0;
     each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->selected = elem->workFlag != 0;
@@ -219,7 +219,7 @@ int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress)
 
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    const int result = VN_dbfileCheckElements(db, list, &scenes, progress);
+    const int result = VN_dbfileCheckElements(db, list, &scenes, progress); // clears workFlag of those in use
     VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
 
     for (int i = 0; i < list->nbElems; ++i)

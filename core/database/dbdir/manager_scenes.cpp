@@ -50,7 +50,7 @@ struct Operation {
     VN_ElemDict *dstDict;
     bool copy, del, pictures, sceneOnly, remote, ask, noNameCheck, rename;
     const char *newName;
-    int questions = 1;
+    int questions = 1; // 0: the user wants no more questions about names
 
     int cancelled() const { return del ? VN_DBM_DELETE_CANCELLED : VN_DBM_MOVE_CANCELLED; }
 };
@@ -523,8 +523,18 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
                             VN_ElemList *sceneList, VN_ElemList *, VN_Textlist *picked, int copy, int del,
                             int pics, int scn, int remote, int ask, int force, int rename, const char *name)
 {
-    Operation op = {src,      dst,         dstDict,  copy != 0,  del != 0,    pics != 0,
-                    scn != 0, remote != 0, ask != 0, force != 0, rename != 0, name};
+    Operation op = {.src = src,
+                    .dst = dst,
+                    .dstDict = dstDict,
+                    .copy = copy != 0,
+                    .del = del != 0,
+                    .pictures = pics != 0,
+                    .sceneOnly = scn != 0,
+                    .remote = remote != 0,
+                    .ask = ask != 0,
+                    .noNameCheck = force != 0,
+                    .rename = rename != 0,
+                    .newName = name};
     if (dst && src->type != dst->type)
         return VN_DBM_DATABASE_KINDS_DIFFER;
 

@@ -38,7 +38,7 @@ bool vn_makeFolders(const std::string &path)
     if (!folder.has_filename()) // the path ends in "/"
         folder = folder.parent_path();
     if (folder.has_parent_path() && folder != folder.parent_path() && !vn_makeFolders(folder.parent_path())) {
-        errno = errno == EEXIST ? ENOTDIR : errno;
+        errno = errno == EEXIST ? ENOTDIR : errno; // a file has the name of the folder above
         return false;
     }
     return vn_makeFolder(folder) || (errno == EEXIST && std::filesystem::is_directory(folder, ignored));

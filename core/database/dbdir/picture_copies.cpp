@@ -171,6 +171,7 @@ PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSeque
         ownFrames.insert(to);
     for (const std::string &frame : framesBeside(copy.files.front().second)) {
         const bool wasThere = framesBefore().contains(frame);
+        // If all frames were there with the copy's content, the sequence was copied before.
         const bool belongsToCopy = ownFrames.contains(frame)
                                        ? !wasThere || !addsFile
                                        : !wasThere && sequenceOf(shown.at(frame)) == source;

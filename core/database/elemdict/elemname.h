@@ -49,7 +49,8 @@ const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *
 int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix,
                           const char *name);
 
-// Changes the prefixes of elements after their scene was renamed
+// Changes the prefixes of elements after their scene was renamed. fillEmpty: of those without a prefix; replaceOld: of
+// those with the prefix `oldPrefix`
 void VN_elemdictChangeDscName(VN_ElemDict *dict, int unused, const char *newPrefix, int fillEmpty,
                               int replaceOld, const char *oldPrefix);
 

@@ -25,7 +25,7 @@ void vn_treeUpdateDep(__VN_Model *root); // updates one hierarchy
 
 // Replaces placeholders by shader instances in materials, textures, lights and, for a whole scene, render settings
 void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene);
-// The same for the shaders in LIGHTS, TEXTURES2D or TEXTURES3D; chapter 0: in all other places
+// The same for the shaders in LIGHTS, TEXTURES2D or TEXTURES3D. 0: it is another chapter
 int connectUdfToChapterElems(VN_ElemDict *dict, int chapter);
 
 void vn_edUpdateRootModelSRT(VN_ElemDict *dict); // sets the placement of root models from the description

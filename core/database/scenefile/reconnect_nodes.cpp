@@ -78,7 +78,7 @@ static void addModel(const Load &load, __VN_Elem *elem)
     if (!model || model->father)
         return;
 
-    __VN_GrafNode *node = addNode(load, elem, VN_GRAF_MODEL, VN_cusReadingAnimModel());
+    __VN_GrafNode *node = addNode(load, elem, VN_GRAF_MODEL, /*select=*/VN_cusReadingAnimModel());
     VN_modelUpdateDependency(model, nullptr);
     if (node && !load.isDescribed) {
         const TemporaryValue addsElements(VN_addInDictionary, 1);
@@ -209,7 +209,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         int kind = 0;
-        while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter)
+        while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter) // the last kind
             ++kind;
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->isNew == VN_ELEM_ENTERED)

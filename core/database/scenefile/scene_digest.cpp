@@ -143,7 +143,8 @@ static void digestMeshes(std::vector<MeshPiece> &pieces)
             starts.push_back(i);
             load = 0;
         }
-        load += std::min(pieces[i].mesh->nbVertices - pieces[i].first, pieceOfMesh) + 64;
+        load += std::min(pieces[i].mesh->nbVertices - pieces[i].first, pieceOfMesh) +
+                64; // small meshes take time, too
     }
     starts.push_back(pieces.size());
     VN_parallelFor(int64_t(starts.size()) - 1, /*batchSize=*/1, [&](int64_t first, int64_t last) {
@@ -436,7 +437,7 @@ static uint64_t digestCurve(const VN_ElemDict *dict, int index)
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
         digest.add(&key, offsetof(VN_Fcvkey, interp) + sizeof key.interp); // unused bytes follow
-        digest.add(&key.keyType, 3 * sizeof(int16_t));
+        digest.add(&key.keyType, 3 * sizeof(int16_t));                     // keyType, pathPoint, spare
     }
     return digest.value();
 }

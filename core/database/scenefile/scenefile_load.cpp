@@ -612,5 +612,5 @@ int VN_dbLoadScenePIPE(VN_ElemDict *dict)
     // Also covers the evaluation of the scene, since the effect that loads it runs in each frame.
     const MarkLoad loading(dict);
     const TemporaryValue piped(VN_pipedFiles, 1);
-    return VN_dbLoadScene(dict, VN_pDbiin, "test");
+    return VN_dbLoadScene(dict, VN_pDbiin, "test"); // any name, since the stream has only one scene
 }

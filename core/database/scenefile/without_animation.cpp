@@ -53,9 +53,8 @@ void WithoutAnimation::clear(Value &value)
 
 void WithoutAnimation::clearKnots(int uniformity, std::initializer_list<VN_NurbsDir *> directions)
 {
-    enum { UNIFORM = 0, BY_HAND = 2 }; // these knots don't depend on the points
-    if (uniformity == UNIFORM || uniformity == BY_HAND)
-        return;
+    if (uniformity == VN_KNOTS_UNIFORM || uniformity == VN_KNOTS_NON_UNIFORM)
+        return; // these knots don't depend on the points
     for (VN_NurbsDir *direction : directions) {
         clearBytes(direction->knots, size_t(direction->noKnots) * sizeof(double));
         clear(direction->start);

@@ -328,6 +328,7 @@ AfterKey readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
         break;
     }
 
+    // All other kinds are shaders.
     if (!vn_inToken(file))
         return AfterKey::TokenIsNext;
     if (key.kind == Kind::Atmosphere)
@@ -359,7 +360,7 @@ AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
     case Kind::Antialias:
         readAntialias(file, key, control);
         return AfterKey::ReadNext;
-    default:
+    default: // Kind::Dithering
         vn_inIvalue(file, &control->dither);
         vn_inIvalue(file, &control->noise);
         vn_inFvalue(file, &control->noiseamt);

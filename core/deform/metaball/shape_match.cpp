@@ -37,7 +37,7 @@ static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
     VN_Bound box = vn_emptyBound;
     for (const VN_Metaball *ball : vn_metaBallsOf(system)) {
         VN_Vector position;
-        VN_vectorMultiplyMatrix(&ball->owner->gtrs, toSystem, &position, 1);
+        VN_vectorMultiplyMatrix(&ball->owner->gtrs, toSystem, &position, /*count=*/1);
         vn_include(&box, position);
         balls.push_back({ball->owner, position});
     }

@@ -120,7 +120,8 @@ static bool blend(const __VN_Model *model, const std::vector<BlendedShape> &part
     if (model->type == VN_MODELTYPE_MESH)
         blendNormals(parts, static_cast<VN_Mesh *>(result));
 
-    vn_pointsMoved(model->type, result, model->shapeInterp != VN_SHAPES_CARDINAL);
+    vn_pointsMoved(model->type, result,
+                   model->shapeInterp == VN_SHAPES_CARDINAL ? VN_KEEP_KNOTS : VN_UPDATE_KNOTS);
     return true;
 }
 

@@ -49,7 +49,7 @@ static void bringIntoModel(__VN_Model *icon, const __VN_Model *model)
 
     VN_Vector position = icon->trans;
     if (vn_placementInverse(model->gmat, intoModel))
-        VN_vectorMultiplyMatrix(&position, intoModel, &position, 1);
+        VN_vectorMultiplyMatrix(&position, intoModel, &position, /*count=*/1);
     const VN_Vector size = model->gscl, iconScaling = icon->scal;
     setPlacement(
         icon,
@@ -63,7 +63,7 @@ static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
     VN_matrixMultiplySub3(icon->mrot, model->grot, turn);
 
     VN_Vector position;
-    VN_vectorMultiplyMatrix(&icon->trans, model->gmat, &position, 1);
+    VN_vectorMultiplyMatrix(&icon->trans, model->gmat, &position, /*count=*/1);
     const VN_Vector size = model->gscl, iconScaling = icon->scal;
     setPlacement(
         icon,

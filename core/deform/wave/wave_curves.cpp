@@ -73,7 +73,7 @@ void VN_waveInitSpread(wave_list_struct *wave)
 {
     if (fcurve *fcv = newCurve(wave, VN_ATTR_WAVE_SPREAD))
         for (int frame : {wave->frame_start, wave->frame_end})
-            VN_fcurveAddKey(fcv, vn_newFrameKey(frame, 1, fcv->interp));
+            VN_fcurveAddKey(fcv, vn_newFrameKey(frame, /*value=*/1, fcv->interp));
 }
 
 // --- keys for the placement of the icon

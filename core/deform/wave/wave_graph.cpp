@@ -84,7 +84,7 @@ int vn_waveAmpCreate(VN_WaveGraph *graph, __VN_Model *model)
         VN_splineValue(spline,
                        i < count - 1 ? float(i) * float(nbSegments) / float(count - 1) : float(nbSegments),
                        &point);
-        VN_vectorMultiplyMatrix(&point, matrix, &point, 1);
+        VN_vectorMultiplyMatrix(&point, matrix, &point, /*count=*/1);
         points.push_back({point.x, point.y});
     }
 

@@ -24,7 +24,7 @@ struct SolidBody {
 static std::vector<SolidBody> findBodies(csg_face *faces)
 {
     for (csg_face *face = faces; face; face = face->next)
-        face->status = VN_UNCLASSIFIED;
+        face->status = VN_UNCLASSIFIED; // becomes VN_KEPT when the face is reached
     std::vector<SolidBody> bodies;
     std::vector<csg_face *> open, order;
     std::vector<int32_t> numbers;

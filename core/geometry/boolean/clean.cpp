@@ -449,6 +449,7 @@ static void closeGap(Gap &gap)
         for (size_t i = 0; i < gap.size(); ++i) {
             const edge_list *before = gap[i > 0 ? i - 1 : gap.size() - 1];
             const bool isCorner = operandOf(before) == operandOf(gap[i]);
+            // Corners that stick out collapse first.
             if (const double distance = lengthOf(gap[i]) * (isCorner ? 1 : 4); distance < least) {
                 best = i;
                 least = distance;

@@ -220,7 +220,7 @@ class SolidCombiner
                      high[3] = {common.high.x, common.high.y, common.high.z};
         for (int axis = 0; axis < 3; ++axis) {
             const double size = high[axis] - low[axis];
-            for (const double fraction : {0.5131, 0.4713})
+            for (const double fraction : {0.5131, 0.4713}) // models often have faces exactly in the middle
                 if (size > 0.1)
                     planes.push_back({axis, low[axis] + fraction * size});
             planes.push_back({axis, middles[axis]}); // separates faces that meet in one vertex

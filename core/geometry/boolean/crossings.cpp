@@ -55,7 +55,7 @@ static std::vector<csg_face *> findCrossing(csg_face *faces)
     std::vector<csg_face *> all, result;
     std::vector<vn_BoolBox> extents;
     for (csg_face *face = faces; face; face = face->next) {
-        face->status = VN_UNCLASSIFIED;
+        face->status = VN_UNCLASSIFIED; // becomes VN_KEPT when the face is in the result
         all.push_back(face);
         extents.push_back(vn_boxOf(face));
     }

@@ -422,7 +422,7 @@ class FaceSplitter
         for (size_t i = 0; i < count; ++i) {
             const End &in = part.arriving[i];
             size_t best = i;
-            double least = 9;
+            double least = 9; // more than a full turn
             const VN_BoolVertex *corner = points[size_t(in.point)].vertex;
             if (i + 1 < count && part.leaving[i + 1].point == in.point)
                 for (size_t k = i; k < count && part.leaving[k].point == in.point; ++k) {

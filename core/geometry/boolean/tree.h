@@ -228,6 +228,7 @@ void vn_dropFace(csg_face *face);    // to be discarded later, since neighbours 
 
 // ---- Cutting
 
+// On which side of the plane something lies: a vn_BoolSide. A box is never VN_ON_PLANE
 int vn_vertexSide(bsp_tree *node, VN_BoolVertex *vertex);
 int vn_boxSide(const double (&low)[3], const double (&high)[3], const double (&plane)[4]);
 int vn_whichSide(csg_face *face, bsp_tree *node);
