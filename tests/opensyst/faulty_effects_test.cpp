@@ -267,7 +267,7 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
         *diary = 0;
         const auto run = vn_cusBeginRun(&VN_cusModel, VN_cusStatusGetEffectByName(&VN_cusModel, name), {});
         ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
-        run->takeNoMore(/*isWanted=*/false);
+        run->endElements(/*hasEnough=*/false);
         run->goOn();
         EXPECT_STREQ("", diary);
         dlclose(object);
