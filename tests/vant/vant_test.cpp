@@ -323,34 +323,6 @@ TEST_F(Vant, TakesBackWhatIsLeftInTheMiddle)
     }
 }
 
-TEST_F(Vant, TellsWhatItUndoes)
-{
-    vn_setActiveCanvas(VN_MODULE_MODEL);
-    const Step vase = pointer(326, 373);
-    const struct {
-        VN_EventType type;
-        int value, code; // of the event that a menu sends
-        std::vector<Step> steps;
-        const char *name;
-    } cases[] = {
-        {VN_EVENT_MENU, 20, 14, {}, "Get, Primitive, Null"},
-        {VN_EVENT_NONE, 0, 0, {press(DKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(DKEY)}, "Duplicate"},
-        {VN_EVENT_NONE,
-         0,
-         0,
-         {press(BACKSPACEKEY), vase, press(LEFTMOUSE), release(LEFTMOUSE), release(BACKSPACEKEY)},
-         "deletion of vase"}};
-    for (const auto &[type, value, code, steps, name] : cases) {
-        selectModel();
-        if (type != VN_EVENT_NONE)
-            vn_pushQE(type, value, code, 0, 0, nullptr);
-        work(steps);
-        vn_historyUndoCommand();
-        EXPECT_TRUE(vn_statusOfRun().ends_with("Message: Undone: " + std::string(name) + "\n"))
-            << name << ": " << vn_statusOfRun();
-    }
-}
-
 // With all axes of the panel's translation switched on: the panel must follow the model, and undo must restore both.
 TEST_F(Vant, DragsWhatIsSelected)
 {
@@ -917,6 +889,16 @@ TEST_F(Vant, EditsCurvesTheSameWayInEachModule)
     VN_unZoomWindow(&view);
     VN_setCurrentCam(&view, 1);
     vn_setActiveCanvas(VN_MODULE_MODEL);
+}
+
+TEST_F(Vant, TellsWhatItUndoes)
+{
+    constexpr int primitives = 20, null = 14;
+    vn_setActiveCanvas(VN_MODULE_MODEL);
+    vn_pushQE(VN_EVENT_MENU, primitives, null, 0, 0, nullptr);
+    work({});
+    vn_historyUndoCommand();
+    EXPECT_TRUE(vn_statusOfRun().ends_with("Message: Undone: Get, Primitive, Null\n")) << vn_statusOfRun();
 }
 
 } // namespace

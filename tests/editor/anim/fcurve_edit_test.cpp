@@ -8,6 +8,7 @@
 #include "core/model/model_types.h"
 #include "core/model/named_selection.h"
 #include "core/system/temporary_value.h"
+#include "dialogs/animation_preferences.h"
 #include "dialogs/expression.h"
 #include "dialogs/f_curve_information.h"
 #include "dialogs/f_curve_key.h"
@@ -15,6 +16,7 @@
 #include "dialogs/f_curve_section.h"
 #include "dialogs/insert_options.h"
 #include "dialogs/point_list.h"
+#include "dialogs/track_filter.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
 #include "editor/anim/playback.h"
@@ -22,6 +24,7 @@
 #include "editor/fcurve_editor/key_marks.h"
 #include "editor/info_dialog.h"
 #include "editor/model/transform.h"
+#include "editor/system/settings_dialogs.h"
 #include "editor/view/pick.h"
 #include "tests/editor/anim/curve_view.h"
 #include "tests/editor/dialog_user.h"
@@ -471,6 +474,30 @@ TEST_F(CurveEdit, BrowsingGoesFromKeyToKeyOfTheSelectedCurve)
         EXPECT_EQ(1, VN_nextKeyDisplay(next, wrap, /*refresh=*/0));
         EXPECT_EQ(to, VN_frameCurrent) << from << next << wrap;
     }
+}
+
+// What is chosen is there when the dialog opens again.
+TEST_F(CurveEdit, PreferencesAndFiltersAreKept)
+{
+    const TemporaryValue settings(VN_glbAnim);
+    PresentUser user;
+    for (const bool accepts : {true, false}) {
+        using enum dialogs::animation_preferences::Item;
+        user.dialogs = {accepts ? std::deque<DialogUser::Action>{{NO_CONFIRMATION},
+                                                                 {HIGHLIGHT},
+                                                                 {PLATEAU},
+                                                                 {OK, -1, "0.25", TOLERANCE}}
+                                : std::deque<DialogUser::Action>{{CANCEL}}};
+        VN_dialogAnimationPref();
+    }
+    VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    for (const bool accepts : {true, false}) {
+        using enum dialogs::track_filter::Item;
+        user.dialogs = {accepts ? std::deque<DialogUser::Action>{{CLEAR}, {TRACKS, 2}, {OK}}
+                                : std::deque<DialogUser::Action>{{ALL}, {CANCEL}}};
+        EXPECT_EQ(accepts, VN_dialogFilterTracks() != 0);
+    }
+    VN_setFilterTrackTable(1, -1);
 }
 
 TEST_F(CurveEdit, SectionsAreEditedByNumbers)

@@ -21,9 +21,11 @@
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d_types.h"
+#include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/parenting.h"
@@ -31,6 +33,7 @@
 #include "core/model/view.h"
 #include "core/system/status.h"
 #include "core/system/vector.h"
+#include "draw/interface_colours.h"
 #include "draw/view_projection.h"
 #include "editor/model/instance_edit.h"
 #include "editor/motion/commands.h"
@@ -552,16 +555,29 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
     EXPECT_EQ(pickedAt(2, 6), nullptr) << "only a line is there";
     EXPECT_EQ(pickedAt(11, 10.2f), hidden) << "in the scene alone it is hidden";
 
-    gl::winset(VN_sysid);
-    VN_setGrafport(&view);
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
-        vn_schematicDraw(node, &camera);
-    VN_unsetGrafport();
-    transcriptScreen();
+    const auto draw = [&] {
+        gl::winset(VN_sysid);
+        VN_setGrafport(&view);
+        gl::color(VN_windowViewport);
+        gl::clear();
+        gl::color(VN_controlTextHilite);
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            vn_schematicDraw(node, &camera);
+        VN_unsetGrafport();
+        transcriptScreen();
+    };
+    draw();
+    hidden->display = VN_SHOW_VISIBLE;
+    VN_itemSetConstraint(vn_modelOf(hidden), VN_GRAF_MODEL, vn_modelOf(car), VN_GRAF_MODEL,
+                         VN_REL_POSITION_CONSTRAINT);
+    vn_schematicShowKinds(dict, VN_SCHEM_SHOW_MODEL_LINKS);
+    camera.schematicFlags = VN_SCHEM_SHOW_MODEL_LINKS;
+    draw(); // the constraint is another line
 
     operate(car, VN_SCHEMATIC_COLLAPSE);
     place(wheel, 1, 2);
     EXPECT_EQ(pickedAt(2, 2.2f), nullptr);
+    draw();
 }
 
 // Formulas that are copied by a click keep reading the model for which they were written.
