@@ -78,7 +78,8 @@ TEST_F(Descriptions, StandInTheMenuByTheirNames)
         put(std::string("order_") + name + ".cus", "Menu 3");
     scan();
     std::string order;
-    for (const custom_menu_list_struct *menu = VN_cusModel.menus.next; menu && order.empty(); menu = menu->next)
+    for (const custom_menu_list_struct *menu = VN_cusModel.menus.next; menu && order.empty();
+         menu = menu->next)
         for (const custom_effect_list_struct *effect = menu->effects.next; effect; effect = effect->next)
             if (std::string(effect->name).starts_with("order_"))
                 order += effect->name[6];

@@ -36,10 +36,10 @@ class Exchange : public InstalledEffects
     void SetUp() override
     {
         InstalledEffects::SetUp();
-        box = addBox();
         __VN_Model *lid = VN_modelAllocate("lid");
         VN_modelAddDefinition(lid, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
-        VN_modelCreateParentship(box, lid);
+        VN_modelCreateParentship(lid, VN_modelAllocate("group"));
+        box = addBox({1, 1, 1}, {0, 0, 0}, lid);
         const std::filesystem::path program = effects() / "reshape";
         if (!std::filesystem::exists(program))
             std::filesystem::create_symlink(built("reshape"), program);
@@ -76,7 +76,6 @@ TEST_F(Exchange, ModelsComeBackChanged)
 
 TEST_F(Exchange, HierarchiesMayHoldGroups)
 {
-    VN_modelCreateParentship(box, VN_modelAllocate("group"));
     const float former = height();
     install("tree", "Select hrc box\nProcess p reshape\nWrite box p\nReplace box p -original\n");
     const QLN_Elem picked = handleOf(box);

@@ -52,12 +52,15 @@ class InstalledEffects : public Databases
         return VN_cusStatusGetEffectByName(&VN_cusModel, name.c_str());
     }
 
-    // Adds a box to the second scene and makes that scene the current one.
-    __VN_Model *addBox(VN_Vector corner = {1, 1, 1}, VN_Vector opposite = {0, 0, 0})
+    // Adds a box to the second scene and makes that scene the current one. below: its son, or null
+    __VN_Model *addBox(VN_Vector corner = {1, 1, 1}, VN_Vector opposite = {0, 0, 0},
+                       __VN_Model *below = nullptr)
     {
         EXPECT_EQ(0, QLN_sceneSetCurrent(&other));
         __VN_Model *box = VN_modelAllocate("box");
         VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube(corner, opposite));
+        if (below)
+            VN_modelCreateParentship(box, below);
         add(other, box);
         return box;
     }

@@ -86,6 +86,9 @@ class DopeSheet : public ItemScene
         transcriptScreen();
         VN_dopeSheetFree();
         VN_historyDispose();
+        for (const __VN_GrafNode *node : vn_nodes(list))
+            if (node->type == VN_GRAF_SELECTION)
+                vn_nselectionDispose(vn_selectionOf(node));
         VN_sysid = 0;
         gl::resetAll();
         ItemScene::TearDown();
