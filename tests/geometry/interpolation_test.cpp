@@ -77,8 +77,8 @@ TEST(Interpolation, WithoutTangentsAParabolaIsMetEverywhere)
                                      {9, 9, 9, 9}, {9, 9, 9, 9}));
     ASSERT_NE(curve, nullptr);
     for (int i = 0; i < 4; ++i)
-        expectNear({curve->points[i].x, curve->points[i].y, curve->points[i].z}, {1.0 + i, 5.0 - i, 2.0 + 2 * i},
-                   1e-9);
+        expectNear({curve->points[i].x, curve->points[i].y, curve->points[i].z},
+                   {1.0 + i, 5.0 - i, 2.0 + 2 * i}, 1e-9);
 }
 
 TEST(Interpolation, GivenTangentsAreKept)
