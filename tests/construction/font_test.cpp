@@ -179,6 +179,7 @@ TEST(Font, LettersAreFacesWithTheirHoles)
         {"D", "", VN_LETTERS_FACES},
         {"", "", VN_LETTERS_FACES},
         {"~", "((I))", VN_LETTERS_FACES}, // a character that the font lacks
+        {"\u20ac", "((I))", VN_LETTERS_FACES},
         {"\\0065\\0066\\00", "((I,I),(o))", VN_LETTERS_FACES},
         {"\\\\", "((I))", VN_LETTERS_FACES},
         {"G", "", VN_LETTERS_FACES},

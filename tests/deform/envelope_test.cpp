@@ -357,8 +357,12 @@ TEST_F(Skin, EveryKindOfGeometryFollows)
             expectNear({1 - from.y, from.x - 1, from.z}, vn_readPosition(posed, i), "a point");
         }
         if (type == VN_MODELTYPE_SPLINE)
-            expectNear({1, 1, 0}, static_cast<VN_Spline *>(skin->definition)->keys[0].outHandle,
-                       "its handle");
+            for (VN_Vector VN_SplineKey::*const handle :
+                 {&VN_SplineKey::inHandle, &VN_SplineKey::outHandle}) {
+                const VN_Vector from = static_cast<VN_Spline *>(skin->data[0])->keys[0].*handle;
+                expectNear({1 - from.y, from.x - 1, from.z},
+                           static_cast<VN_Spline *>(skin->definition)->keys[0].*handle, "its handle");
+            }
         VN_modelCutFather(skin);
         VN_modelDispose(&skin, VN_WITHOUT_BROTHERS);
     }

@@ -71,6 +71,14 @@ TEST(Interpolation, WithoutTangentsAParabolaIsMetEverywhere)
     VN_knotsCrvReparametrization(curve.get());
     for (double u = 0; u <= 5; u += 0.25)
         expectNear(textbookValue(*curve, u), {u, 3 - u * u, 0.5 * u}, 1e-9);
+
+    // Two points give a straight line.
+    curve.reset(VN_besselEndNurbsCrv(dataCurve({{1, 5, 2}, {4, 2, 8}}).get(), VN_ENDS_OF_PARABOLAS,
+                                     {9, 9, 9, 9}, {9, 9, 9, 9}));
+    ASSERT_NE(curve, nullptr);
+    for (int i = 0; i < 4; ++i)
+        expectNear({curve->points[i].x, curve->points[i].y, curve->points[i].z},
+                   {1.0 + i, 5.0 - i, 2.0 + 2 * i}, 1e-9);
 }
 
 TEST(Interpolation, GivenTangentsAreKept)

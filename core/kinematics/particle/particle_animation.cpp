@@ -273,7 +273,7 @@ static void copyLooks(const VN_ParticleStatus &setup, const std::vector<__VN_Mod
 
 static void seedJitter(const Flight &flight)
 {
-    if (flight.hasJitter())
+    if (flight.hasJitter() || flight.setup.JitterShape)
         srand48(long(flight.seed(flight.setup.SourceSeed)));
 }
 

@@ -442,7 +442,7 @@ TEST_F(Particles, EachKindOfJitterDoesWhatItsNameSays)
         const auto size = [&](int i) { return length(moved[i] - moved[0]) / length(before[i] - before[0]); };
         bool isBent = true;
         for (int i = 0; i < 4; ++i)
-            isBent &= length(moved[i] - before[i]) > 0; // the first number drawn is tiny
+            isBent &= length(moved[i] - before[i]) > 1e-4f;
         if (isBent && std::fabs(size(1) - size(2)) + std::fabs(size(2) - size(3)) > 1e-4f)
             return std::string("bent");
         const VN_Vector side = (before[1] - before[0]) * size(1);
@@ -457,8 +457,10 @@ TEST_F(Particles, EachKindOfJitterDoesWhatItsNameSays)
         {&VN_ParticleStatus::JitterTrans, "moved"}};
     for (const auto &[kind, change] : kinds) {
         setup.*kind = 1;
-        const std::vector<VN_Vector> moved = corners();
+        const std::vector<VN_Vector> moved = corners(), again = corners();
         setup.*kind = 0;
+        for (size_t i = 0; i < still.size(); ++i)
+            EXPECT_EQ(0, length(moved[i] - again[i])) << "each run draws the same numbers";
         for (size_t i = 0; i < still.size(); i += 4)
             EXPECT_EQ(change, changeOf(&moved[i], &still[i])) << i;
     }
