@@ -388,6 +388,25 @@ TEST_F(Shapes, KnowTheirPointsAlsoInANewGeometry)
     }
 }
 
+TEST_F(Shapes, ClosedSurfacesBeginWhereTheProgramSays)
+{
+    constexpr int degrees[] = {3, 3}, counts[] = {4, 5};
+    constexpr short closed[] = {1, 1};
+    std::vector<QLN_DVector> grid;
+    for (int i = 0; i < 20; ++i)
+        grid.push_back({double(i % 4), double(i / 4), double(i), 1});
+    QLN_Elem surface;
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degrees, 0, closed, counts, grid.data(), &surface)) << said();
+    int clustered = 2 * 4 + 1;
+    QLN_Elem cluster;
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &surface, 1, &clustered, &cluster)) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceShiftParameterization(&other, &surface, 1, 2)) << said();
+    const QLN_DVector first = vertex(surface, QLN_GEOM_ORIGINAL, 0);
+    EXPECT_EQ(std::pair(1.0, 2.0), std::pair(first.x, first.y));
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &surface, &cluster, 1, &clustered)) << said();
+    EXPECT_EQ(0, clustered) << "the cluster stays on its point";
+}
+
 TEST_F(Shapes, SurfacesBecomeCompatibleWhereTheyStand)
 {
     constexpr int degrees[][2] = {{3, 2}, {2, 2}}, counts[][2] = {{4, 4}, {6, 4}};
