@@ -265,8 +265,8 @@ void vn_patchZip(VN_Event *)
     if (!zipped.node)
         return;
 
-    VN_RelZipData band = {
-        .supIndex = support.index, .zipIndex = zipped.index, .supFlag = support.flag, .zipFlag = zipped.flag};
+    // At first only the picked points
+    VN_RelZipData band = {support.index, zipped.index, support.flag, zipped.flag, 0, 0, 0, 0};
     if (askExtents(support.model(), zipped.model(), &band)) {
         const int opened = VN_historyOpenCluster();
         VN_modelSaveHistoryGeometry(zipped.node, VN_GEOTARGET_GEOMETRY);

@@ -96,7 +96,7 @@ static bool askForSettings(VN_RelAnimBoolData *data, const __VN_Model *first = n
 int VN_dialogAnimBoolean()
 {
     static VN_RelAnimBoolData remembered = {
-        .active = 1, .operation = VN_BOOLEAN_UNION, .materialMode = VN_BOOLEAN_MATERIAL_NONE};
+        /*active=*/1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0, 0, 0};
     __VN_Model *first = requireSurface(selectedModel());
     if (!first || !askForSettings(&remembered))
         return 0;
