@@ -64,7 +64,7 @@ static int baselineAt(int middle)
     return middle - gl::getheight() / 2 + gl::getdescender();
 }
 
-// The letters of the logo's font are the parts of its picture.
+// In the logo's font, characters 1 to 12 are the letters of the program's name, and rays.
 static void drawLogo(int x, int middle)
 {
     const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo in this size
