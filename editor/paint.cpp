@@ -30,7 +30,7 @@ class ShowEditedTexture
     ~ShowEditedTexture()
     {
         show(*former);
-        VN_txt2dDispose(nullptr, &former);
+        VN_txt2dDispose(/*model=*/nullptr, &former);
     }
     ShowEditedTexture(const ShowEditedTexture &) = delete;
 

@@ -24,7 +24,7 @@ uint16_t wordOf(uint8_t red, uint8_t green, uint8_t blue)
 {
     int word = 0;
     for (int bit = 0; const uint8_t channel : {red, green, blue}) {
-        const int level = vn_rescaled(channel, 8, 5);
+        const int level = vn_rescaled(channel, /*fromBits=*/8, /*toBits=*/5);
         word |= level >> 1 << 4 * bit | (level & 1) << (12 + bit);
         ++bit;
     }
@@ -33,7 +33,8 @@ uint16_t wordOf(uint8_t red, uint8_t green, uint8_t blue)
 
 uint8_t channelOf(uint16_t word, int bit)
 {
-    return uint8_t(vn_rescaled((word >> 4 * bit & 15) << 1 | (word >> (12 + bit) & 1), 5, 8));
+    return uint8_t(
+        vn_rescaled((word >> 4 * bit & 15) << 1 | (word >> (12 + bit) & 1), /*fromBits=*/5, /*toBits=*/8));
 }
 
 class DgtFile final : public VN_ImageFile

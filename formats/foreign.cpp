@@ -79,9 +79,9 @@ class ForeignFile final : public VN_ImageFile
         uint8_t *const first = bytes.data();
         VN_Picture picture = {int16_t(width),
                               int16_t(height),
-                              1,
-                              3,
-                              0,
+                              /*ratio=*/1,
+                              VN_FIELD_BOTH,
+                              /*pad=*/0,
                               first,
                               first + plane,
                               first + 2 * plane,

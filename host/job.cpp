@@ -104,7 +104,7 @@ void setSize(Job &job, const std::string &value)
         refuse("--size takes a width and a height like 1280x720, not \"" + value + "\".");
     checkSize(width, height);
 
-    job.settings.insert(job.settings.end(), {{"_cameraType", "2", "--size"},
+    job.settings.insert(job.settings.end(), {{"_cameraType", "2", "--size"}, // SIZE_TYPED
                                              {"_customXres", std::to_string(width), "--size"},
                                              {"_customYres", std::to_string(height), "--size"}});
 }
@@ -117,12 +117,14 @@ void setAntialias(Job &job, const std::string &value)
     const bool active = value[0] > '1';
     job.settings.push_back({"_antiAliasingActive", active ? "1" : "0", "--antialias"});
     if (active)
-        job.settings.insert(job.settings.end(), {{"_antiAliasingMethod", "0", "--antialias"},
-                                                 {"_filterValue", value, "--antialias"}});
+        job.settings.insert(job.settings.end(),
+                            {{"_antiAliasingMethod", "0", "--antialias"}, // QLN_ANTIALIAS_BARTLETT
+                             {"_filterValue", value, "--antialias"}});
 }
 
 void setLines(Job &job, const std::string &value)
 {
+    // Numbers of enum RenderMethod
     static const std::map<std::string, const char *> methods = {
         {"wire", "0"}, {"edges", "1"}, {"outlines", "2"}};
     const auto method = methods.find(value);

@@ -44,7 +44,7 @@ std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
     std::unique_ptr<DK_Tool> tool(create(kit));
     const std::string resources = findResources();
     tool->set("_rsrcPath", resources.c_str());
-    setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
+    setenv("VN_DBDIR", findDatabaseList(resources).c_str(), /*overwrite=*/0);
     tool->init();
 
     return tool;
@@ -61,7 +61,7 @@ std::string openScene(DK_Tool &tool, Job &job)
         return VN_sceneOfFile(findScene(chosen.database, chosen.scene));
     }
 
-    tool.set("_renderMethod", "4");
+    tool.set("_renderMethod", "4"); // RENDER_BUILT_IN
     if (job.database.empty())
         return ""; // the panel asks for the scene
 

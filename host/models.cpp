@@ -31,7 +31,7 @@ enum IfMissing { FAIL, CREATE };
 static int openDatabase(const std::string &database, IfMissing ifMissing)
 {
     const std::string resources = findResources();
-    setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
+    setenv("VN_DBDIR", findDatabaseList(resources).c_str(), /*overwrite=*/0);
     check(QLN_Init(resources.c_str(), /*loadDatabases=*/0), "The system can't be started");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
@@ -77,7 +77,7 @@ void importModel(const std::string &file, const std::string &database)
               QLN_lightSetPosition(&scene, &sun, 0.2f, 0.82f, 0.53f),
           "The scene can't have a light");
     // Models from other programs can consist of single surfaces, which are visible from both sides.
-    check(QLN_sceneSetRenCtrlBackfaceCullingFlag(&scene, 0),
+    check(QLN_sceneSetRenCtrlBackfaceCullingFlag(&scene, /*on=*/0),
           "The scene can't show both sides of its surfaces");
     check(QLN_sceneSetPlayCtrlEndFrame(&scene, 1), "The scene can't have a single frame"); // no animation
     check(QLN_sceneSetName(&scene, name.c_str()), "No scene can be called " + name);

@@ -28,7 +28,7 @@ void openPanel(DK_Tool &tool, DevKit &kit, const PanelWork &work)
     // The tool starts the 3D application by its name, so the folder with both programs is added to PATH.
     const char *path = getenv("PATH");
     const std::string toolFolder = std::filesystem::path(toolPath).parent_path();
-    setenv("PATH", (path ? toolFolder + ":" + path : toolFolder).c_str(), 1);
+    setenv("PATH", (path ? toolFolder + ":" + path : toolFolder).c_str(), /*overwrite=*/1);
 
     const auto createPanel = lookUp<DK_ToolGUI *(*)(DK_Tool *)>(toolPath, "createGUIInstance");
     const std::filesystem::path windows =

@@ -216,7 +216,7 @@ void convertPicture(const std::string &from, const std::string &to)
             to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
-        writeFile(to, pixels, file->width, file->height, false);
+        writeFile(to, pixels, file->width, file->height, /*alpha=*/false);
     }
 }
 

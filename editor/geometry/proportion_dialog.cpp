@@ -130,7 +130,7 @@ static int drawGraph(__VN_Dialog *dialog)
 static void dragHandle(__VN_Dialog *dialog)
 {
     const Graph graph = graphOf(dialog);
-    int x, y, nearest = 50, handle = -1;
+    int x, y, nearest = 50, handle = -1; // nearest: a squared distance in pixels
     VN_getMouse(&x, &y);
     for (int i = 0; i < 3; ++i) {
         const GraphPoint point = graph.pointAt(edited.profile[2 * i], edited.profile[2 * i + 1]);

@@ -139,8 +139,8 @@ class FormerSurface
     void *geometry;
 };
 
-// A field with two controls behind it, for the extent on one side. On closed surfaces, it must not meet the opposite
-// extent.
+// A field for the extent on one side. On closed surfaces, it must not meet the opposite extent. The first field is item
+// 3, and each is followed by its arrows and its slider.
 struct ExtentField {
     int item;
     int32_t VN_RelZipData::*value, VN_RelZipData::*opposite;
@@ -260,11 +260,12 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
 
 void vn_patchZip(VN_Event *)
 {
-    const PickedPoint support = pickPoint("Pick support surface", nullptr);
+    const PickedPoint support = pickPoint("Pick support surface", /*other=*/nullptr);
     const PickedPoint zipped = support.node ? pickPoint("Pick surface to zip", &support) : PickedPoint();
     if (!zipped.node)
         return;
 
+    // At first only the picked points
     VN_RelZipData band = {support.index, zipped.index, support.flag, zipped.flag, 0, 0, 0, 0};
     if (askExtents(support.model(), zipped.model(), &band)) {
         const int opened = VN_historyOpenCluster();

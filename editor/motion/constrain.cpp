@@ -45,7 +45,7 @@
 void VN_flashObject(__VN_GrafNode *node, int)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, /*node=*/nullptr);
     vn_flashNodes({node});
 }
 
@@ -194,7 +194,7 @@ static bool closesCycle(__VN_GrafNode *node, const vn_ManyFollowers *followers)
 static void removeCyclicConstraint(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
     // Removed before the dialog, which draws the views
-    vn_relaxConstraintTo(node, reference, vn_modelOf(node) ? relation : -1);
+    vn_relaxConstraintTo(node, reference, /*wantedId=*/vn_modelOf(node) ? relation : -1);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 
@@ -222,10 +222,12 @@ bool vn_refusesConstraint(int relation)
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     if (relation == VN_REL_SYMMETRY_CONSTRAINT || nodes.empty())
         return false;
-    const auto isFit = [=](const __VN_GrafNode *node) { return !faultOf(*node, nullptr, relation); };
+    const auto isFit = [=](const __VN_GrafNode *node) {
+        return !faultOf(*node, /*reference=*/nullptr, relation);
+    };
     if (std::ranges::any_of(nodes, isFit))
         return false;
-    VN_displayStatusError(faultOf(*nodes[0], nullptr, relation));
+    VN_displayStatusError(faultOf(*nodes[0], /*reference=*/nullptr, relation));
     return true;
 }
 

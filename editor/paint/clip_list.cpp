@@ -78,7 +78,8 @@ struct Rows {
             entries[i].selected = int(i) == chosen;
         }
         list = {int32_t(rows.size()), entries.data()};
-        VN_dbListPrepareIcons(nullptr, nullptr, /*chapterId=*/-1, &list, dialog, CLIPS, VN_ICONS_OF_CLIPS);
+        VN_dbListPrepareIcons(/*db=*/nullptr, /*chapter=*/nullptr, /*chapterId=*/-1, &list, dialog, CLIPS,
+                              VN_ICONS_OF_CLIPS);
     }
 };
 } // namespace
@@ -129,7 +130,7 @@ void vn_paintShowPicture()
         return;
     vn_dbListTurnOffIcons(session.dialog, CLIPS);
     shown = {};
-    exchangeViews(true);
+    exchangeViews(/*showsPicture=*/true);
     vn_paintViewFit();
     // These tools mix colours, which isn't possible with colour indexes.
     const bool isUseless =
@@ -156,10 +157,10 @@ void vn_paintClipListClick(bool isDouble)
 {
     vn_PaintSession &session = *vn_paintSession;
     const int former = VN_dbListIconGetSel(session.dialog, CLIPS);
-    VN_dbListHandleIconEvent(session.dialog, nullptr, nullptr, &shown.list, CLIPS);
+    VN_dbListHandleIconEvent(session.dialog, /*dict=*/nullptr, /*chapter=*/nullptr, &shown.list, CLIPS);
     const int chosen = VN_dbListIconGetSel(session.dialog, CLIPS);
     if (chosen < 0) {
-        VN_dbListIconSetSel(session.dialog, CLIPS, former, 1);
+        VN_dbListIconSetSel(session.dialog, CLIPS, former, /*value=*/1);
         return;
     }
     if (session.heldMode == VN_KEYMODE_DELETE)

@@ -138,8 +138,8 @@ static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *fil
         VN_setItemTitle(dialog, NAME, clip.name.c_str());
         VN_setItemTitle(dialog, OLD_WIDTH, std::to_string(clip.picture.width).c_str());
         VN_setItemTitle(dialog, OLD_HEIGHT, std::to_string(clip.picture.height).c_str());
-        vn_showNumber(dialog, WIDTH, *width, 0);
-        vn_showNumber(dialog, HEIGHT, *height, 0);
+        vn_showNumber(dialog, WIDTH, *width, /*decimals=*/0);
+        vn_showNumber(dialog, HEIGHT, *height, /*decimals=*/0);
         VN_setStateItem(dialog, FILTER, *filters);
     };
     const auto clicked = [](__VN_Dialog *dialog, int item) {

@@ -76,7 +76,7 @@ bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
 {
     const std::string picturePath = vn_picturePath(path);
     vn_notePainted(picturePath + ".pic");
-    VN_PictureRGBA *read = VN_PictureRGBAAllocate(0, 0);
+    VN_PictureRGBA *read = VN_PictureRGBAAllocate(/*width=*/0, /*height=*/0);
     if (!read || !VN_pictureReadRGBA(picturePath.c_str(), read)) {
         VN_pictureDisposeRGBA(&read);
         return false;
@@ -205,7 +205,7 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
                 currentClip = clip;
         }
     };
-    addOf(element, VN_REL_GLOBAL_TEXTURE2D, -1, model->gTxt, global);
+    addOf(element, VN_REL_GLOBAL_TEXTURE2D, /*material=*/-1, model->gTxt, global);
     for (int i = 0; i < model->nbMtrl; ++i)
         addOf(vn_elementOf(model->mtrl[i]), VN_REL_LOCAL_TEXTURE2D, i,
               i == model->curMtrl ? model->mtrl[i]->lastTexture2D : nullptr, local);

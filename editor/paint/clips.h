@@ -27,13 +27,14 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the l
 // ---- Pictures
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
-vn_PaintPicture
-vn_paintPictureFrom(VN_PictureRGBA *picture); // disposes of `picture`; null: returns an empty one
+// Disposes of `picture`; null: returns an empty one
+vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture);
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
 // For a picture that is the same as in a file: it counts as saved
 void vn_paintClipSetSavedPicture(vn_PaintClip &clip, vn_PaintPicture picture);
 
 // ---- The clipboard
+
 void vn_paintClipboardCopy(const vn_PaintArea &area);
 // Returns a part of the picture. Leaves out what lies outside of it
 vn_PaintPicture vn_paintPiece(const vn_PaintPicture &picture, const vn_PaintArea &corners);

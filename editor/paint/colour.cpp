@@ -101,7 +101,8 @@ class Picking
         const uint32_t merged =
             vn_paintFilterColorPick(palette.shown(int(&entry - palette.entries.data())), colour);
         for (int i = 0; i < 4; ++i)
-            entry.channels[size_t(i)] = uint8_t(vn_rescaled(int(merged >> 8 * i & 255), 8, palette.bits));
+            entry.channels[size_t(i)] =
+                uint8_t(vn_rescaled(int(merged >> 8 * i & 255), /*fromBits=*/8, palette.bits));
         vn_PaletteEditor::redrawColours();
         vn_paintNotifyForegroundChanged(/*isDragged=*/true);
     }

@@ -299,8 +299,8 @@ class PaintDialog
         };
         editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(/*isDragged=*/true); };
         VN_setTexed(dialog, BRUSH, std::to_string(session().radius + 1).c_str());
-        VN_scrollSetVisible(dialog, PICTURE, 1);
-        VN_scrollSetVisible(dialog, CLIPS, 0);
+        VN_scrollSetVisible(dialog, PICTURE, /*visible=*/1);
+        VN_scrollSetVisible(dialog, CLIPS, /*visible=*/0);
         if (session().model)
             openModel();
         vn_paintClipActivate(session().clip);

@@ -25,6 +25,7 @@ vn_PaintControl choice(const char *label, const char *const (&choices)[count], i
     return {label, 0, int(count) - 1, value, choices};
 }
 
+// Each slider with its least, its greatest and its usual value
 vn_PainterlyEffect effects[] = {
     {1,
      "Chalk & Charcoal",

@@ -112,7 +112,7 @@ class Pass
         block.inLastPlane = block.outLastPlane = 2;
         std::fill_n(block.background, 3, uint8_t(255));
         block.imageMode = 3;
-        block.horizontalResolution = block.verticalResolution = 72 << 16;
+        block.horizontalResolution = block.verticalResolution = 72 << 16; // to the inch, in 65536ths
     }
 
     bool run()

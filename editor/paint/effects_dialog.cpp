@@ -11,6 +11,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "dialogs/paint_effects.h"
+#include "draw/graphic_start.h"
 #include "draw/interface_colours.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/effects.h"
@@ -42,8 +43,8 @@ class EffectsDialog
     EffectsDialog(__VN_Dialog *opened, vn_PaintPicture &painted)
         : dialog(opened), picture(painted), former(painted), region(painted.area())
     {
-        VN_setStateGhost(dialog, LOAD, 1);
-        VN_setStateGhost(dialog, SAVE, 1);
+        VN_setStateGhost(dialog, LOAD, /*ghost=*/1);
+        VN_setStateGhost(dialog, SAVE, /*ghost=*/1);
         showMenu();
         showEffect();
         shown = this;
@@ -117,7 +118,7 @@ class EffectsDialog
         VN_setItemTitle(dialog, TITLE, effect().title);
         const vn_PaintControl &second = effect().controls[1];
         const bool hasList = !second.choices.empty();
-        showItems(SECOND, SECOND + 3, !hasList);
+        showItems(SECOND, SECOND + 3, !hasList); // a number, its label, arrows and slider
         showItems(LIST, LIST_LABEL, hasList);
         showItems(THIRD, THIRD + 3, effect().controls[2].label != nullptr);
         for (size_t i = 0; i < effect().controls.size(); ++i) {
@@ -142,7 +143,7 @@ class EffectsDialog
             if (!control.choices.empty())
                 VN_setPopMenuSel(dialog, LIST, /*menuId=*/1, control.value);
             else if (control.label)
-                vn_showNumber(dialog, itemOf(i), control.value, 0);
+                vn_showNumber(dialog, itemOf(i), control.value, /*decimals=*/0);
         }
     }
 
@@ -261,12 +262,12 @@ class EffectsDialog
             return from + int(int64_t(pixel) * (to - from + 1) / size);
         };
         vn_dialogColour(VN_dialogLight);
-        gl::setlinestyle(1);
+        gl::setlinestyle(VN_STYLE_DASHED);
         gl::recti(screenPosition(region.x0, picture.width, area.xmin, area.xmax),
                   screenPosition(region.y0, picture.height, area.ymin, area.ymax),
                   screenPosition(region.x1 + 1, picture.width, area.xmin, area.xmax) - 1,
                   screenPosition(region.y1 + 1, picture.height, area.ymin, area.ymax) - 1);
-        gl::setlinestyle(0);
+        gl::setlinestyle(VN_STYLE_SOLID);
     }
 
     void draw() const

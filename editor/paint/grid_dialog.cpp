@@ -27,12 +27,12 @@ void vn_paintGridDialog()
         const auto showNumber = [dialog](int item, int value, int least, int most, bool isGrey) {
             VN_setSliderMinMaxi(dialog, item, least, std::max(most, least + 1));
             if (VN_getTexedLong(dialog, item) != value)
-                vn_showNumber(dialog, item, value, 0);
-            for (int field = item; field < item + 3; ++field)
+                vn_showNumber(dialog, item, value, /*decimals=*/0);
+            for (int field = item; field < item + 3; ++field) // with its arrows and its slider
                 VN_setStateGhost(dialog, field, isGrey);
         };
-        showNumber(COLUMNS, grid.columns, 1, picture.width - 1, false);
-        showNumber(ROWS, grid.rows, 1, picture.height - 1, false);
+        showNumber(COLUMNS, grid.columns, 1, picture.width - 1, /*isGrey=*/false);
+        showNumber(ROWS, grid.rows, 1, picture.height - 1, /*isGrey=*/false);
         showNumber(X_OFFSET, grid.xOffset, 0, grid.columns - 1, !isFree || grid.columns == 1);
         showNumber(Y_OFFSET, grid.yOffset, 0, grid.rows - 1, !isFree || grid.rows == 1);
     };

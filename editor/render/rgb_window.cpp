@@ -95,7 +95,7 @@ void VN_resetBackbuffer()
         VN_canvasDraw(VN_activeCanvas, /*full=*/1);
         VN_controlInit(VN_activeCanvas, /*front=*/0);
     }
-    VN_refreshSystem(nullptr, nullptr,
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
 }
 

@@ -318,7 +318,7 @@ Preview::~Preview()
 {
     int nbWritten = 0;
     if (sceneText.writeEnd >= 0)
-        VN_pipeioWrite(sceneText.writeEnd, "end frame\n\n", 11, &nbWritten);
+        VN_pipeioWrite(sceneText.writeEnd, "end frame\n\n", /*count=*/11, &nbWritten);
     sceneText.closeWriteEnd();
     if (renderer.joinable())
         renderer.join();

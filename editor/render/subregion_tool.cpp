@@ -150,13 +150,13 @@ class SubregionTool
     // Returns true if the user accepts the sub-region.
     bool run()
     {
-        draw(true);
+        draw(/*visible=*/true);
         int button = nextPress();
         for (; button && button != gl::MIDDLEMOUSE && button != gl::RIGHTMOUSE && button != gl::ESCKEY;
              button = nextPress())
             if (button == gl::LEFTMOUSE)
                 drag(pointer());
-        draw(false);
+        draw(/*visible=*/false);
         return button == gl::MIDDLEMOUSE;
     }
 
@@ -233,9 +233,9 @@ class SubregionTool
 
     void change(const Rectangle &next)
     {
-        draw(false);
+        draw(/*visible=*/false);
         box = next;
-        draw(true);
+        draw(/*visible=*/true);
     }
 
     static bool isNear(int a, int b) { return abs(a - b) < 10; }
@@ -268,7 +268,7 @@ class SubregionTool
 
     void resize(int *x, int dx, int *y, int dy)
     {
-        draw(false);
+        draw(/*visible=*/false);
         if (x) {
             *x += dx;
             isResizedX = true;
@@ -278,7 +278,7 @@ class SubregionTool
             isResizedY = true;
         }
         box = box.within(room);
-        draw(true);
+        draw(/*visible=*/true);
     }
 
     // Moves in each direction only if there is room.

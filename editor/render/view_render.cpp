@@ -109,9 +109,9 @@ static bool writePicture(const char *name, const __VN_Grafport &view)
     if (view.displayType == VN_DISPLAY_SHADE) {
         const int window = gl::winget();
         gl::winset(view.glWindow);
-        gl::readsource(1);
+        gl::readsource(gl::READ_FRONT);
         gl::lrectread(0, 0, seen.width - 1, seen.height - 1, drawn.data());
-        gl::readsource(0);
+        gl::readsource(gl::READ_DRAWN);
         gl::winset(window);
     }
 
@@ -144,7 +144,7 @@ void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props)
         const PictureView picture(view, display, *props);
         if (picture.isReady)
             vn_eachDrawnFrame(VN_DRAWN_PICTURES, [&](const char *name) {
-                VN_refreshSystem(view, nullptr,
+                VN_refreshSystem(view, /*list=*/nullptr,
                                  VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
                 if (VN_defaultControl.outtofil)
                     writePicture(name, *view);

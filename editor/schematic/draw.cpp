@@ -174,7 +174,7 @@ static const char *prefixToShow(const __VN_Elem *elem)
     const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
     if (!prefix || !*prefix || VN_glbSchem.prefixOption == NEVER)
         return nullptr;
-    const __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
+    const __VN_Elem *scene = VN_edGetElemFromScene(/*index=*/nullptr);
     const char *own = scene && scene->listNode ? scene->listNode->name : nullptr;
     const bool isOwn = own && !strcmp(prefix, own);
     return VN_glbSchem.prefixOption == WHEN_DIFFERENT && isOwn ? nullptr : prefix;
@@ -283,7 +283,8 @@ static std::string signsOf(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
     const auto add = [&](const char *sign) { signs += (signs.empty() ? "" : " ") + std::string(sign); };
     if (drawn.elem->shared)
         add("Sh");
-    if (VN_elemdictSerialRelCount(dict, drawn.elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
+    if (VN_elemdictSerialRelCount(dict, drawn.elem, VN_REL_EXPRESSION_LINK, /*rel=*/nullptr,
+                                  /*index=*/nullptr))
         add("Exp");
     if (VN_edIsElementAnimated(dict, drawn.chapter, drawn.elem, VN_ELEMENT_ALONE, VN_WITHOUT_INTEREST))
         add("A");

@@ -22,7 +22,7 @@ static void addQueries(__VN_SprdSetupGroup *group, __VN_SprdSetupGroup *parent, 
 std::vector<vn_SprdQueryRow> vn_sprdQueries(VN_SprdSetup *setup)
 {
     std::vector<vn_SprdQueryRow> rows;
-    addQueries(&setup->root, nullptr, "", &rows);
+    addQueries(&setup->root, /*parent=*/nullptr, /*path=*/"", &rows);
     return rows;
 }
 

@@ -140,7 +140,7 @@ class ColumnsDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : attributes)
             texts.push_back(row.text);
-        attributeRows.set(texts, nullptr,
+        attributeRows.set(texts, /*drawMark=*/nullptr,
                           /*keepsScroll=*/true); // keeps the scroll position when a group is opened
     }
 

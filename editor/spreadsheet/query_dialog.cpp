@@ -134,7 +134,7 @@ class QueryDialog
         queries = vn_sprdQueries(&setup);
         chosen = std::clamp(chosen, 0, int(queries.size()) - 1);
         listQueries();
-        showClauses(0);
+        showClauses(/*selected=*/0);
     }
 
     void listQueries()
@@ -192,7 +192,7 @@ class QueryDialog
         std::vector<std::string> texts;
         for (const vn_SprdAttributeRow &row : fields)
             texts.push_back(row.text);
-        fieldRows.set(texts, nullptr, /*keepsScroll=*/true);
+        fieldRows.set(texts, /*drawMark=*/nullptr, /*keepsScroll=*/true);
         fieldRows.mark([&](int row) { return fields[size_t(row)].name == name; });
     }
 
@@ -412,7 +412,7 @@ class QueryDialog
         case QUERIES:
             if (queryRows.clicked() >= 0) {
                 chosen = queryRows.clicked();
-                showClauses(0);
+                showClauses(/*selected=*/0);
             }
             return isDouble ? editText() : void();
         case CLAUSES:

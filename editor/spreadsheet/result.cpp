@@ -22,7 +22,7 @@ static __VN_Elem *collectLive(VN_ElemDict *dict, const __VN_SprdSetupGroup &grou
 {
     __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
     if (elem)
-        collect(dict, group, {chapter, index, -1, elem}, result);
+        collect(dict, group, {chapter, index, /*sub=*/-1, elem}, result);
     return elem;
 }
 
@@ -104,7 +104,7 @@ std::vector<vn_SprdFound> vn_sprdRun(VN_ElemDict *dict, const __VN_SprdSetupGrou
     FoundElements result;
     for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-            collect(dict, root, {chapter, elem->index, -1, elem}, &result);
+            collect(dict, root, {chapter, elem->index, /*sub=*/-1, elem}, &result);
     sort(root, &result);
     return result;
 }

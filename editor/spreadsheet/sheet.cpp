@@ -80,7 +80,7 @@ void __VN_StructSpdsheet::addColumns(const __VN_SprdSetupGroup &group, const std
         const VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, &field.attribute);
         if (!attribute) {
             columns.push_back({});
-            add(field, nullptr, false);
+            add(field, /*attribute=*/nullptr, /*global=*/false);
             continue;
         }
         const bool global = isGlobal(*attribute);
@@ -99,7 +99,7 @@ void __VN_StructSpdsheet::addColumns(const __VN_SprdSetupGroup &group, const std
     }
     for (size_t i = 0; i < group.subs.size(); ++i) {
         columns.push_back({});
-        add({}, nullptr, false);
+        add({}, /*attribute=*/nullptr, /*global=*/false);
         addColumns(group.subs[i], path + std::to_string(i + 1) + ".", /*nested=*/true);
     }
 }
@@ -172,7 +172,7 @@ void __VN_StructSpdsheet::build(const __VN_SprdSetupGroup &root, const std::vect
         if (const __VN_GrafNode *node = nodeOf({row, 0}))
             rowColours[size_t(row)] =
                 std::clamp((node->colour & VN_unselectWM) - VN_colorFirst, 0, VN_colorNB - 1);
-    refresh(false);
+    refresh(/*onlySelected=*/false);
     measure();
 }
 
@@ -403,8 +403,8 @@ void __VN_StructSpdsheet::tellAbout(vn_CellPosition position)
     if (!node)
         return;
     VN_dialogGrafNodeInfo(node); // can change values that are shown here
-    refresh(false);
-    draw(true);
+    refresh(/*onlySelected=*/false);
+    draw(/*front=*/true);
 }
 
 bool __VN_StructSpdsheet::editsItself(vn_CellPosition position)

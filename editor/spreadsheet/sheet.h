@@ -60,7 +60,6 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     bool isEditable(vn_CellPosition position);
     bool write(const vn_CellEdit &edit);
     bool setKeyTime(const vn_CellEdit &edit);
-    void transformModels(vn_CellPosition position);
 
     __VN_Grafport *view;
     std::vector<Column> fields;         // one for each column

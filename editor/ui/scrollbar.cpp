@@ -43,7 +43,7 @@ __VN_Scrollbar *VN_scrollbarCreate(__VN_Grafport *view, int x, int y, int length
     bar->y = y;
     bar->length = length;
     bar->vertical = vertical;
-    VN_scrollbarSetDelays(bar, 250, 50);
+    VN_scrollbarSetDelays(bar, /*first=*/250, /*repeat=*/50);
     bar->userData = userData;
     bar->callback = callback;
     VN_scrollbarSetIncrements(bar, left, middle, right);
@@ -242,7 +242,7 @@ void VN_scrollbarDraw(__VN_Scrollbar *bar, int front)
 
     const Extent slider = sliderOf(bar);
     color(VN_viewBack);
-    fillAlong(bar, slider.start + 1, slider.start + slider.length - 1, 3);
+    fillAlong(bar, slider.start + 1, slider.start + slider.length - 1, /*inset=*/3);
 }
 
 void VN_scrollbarSetPos(__VN_Scrollbar *bar, int x, int y, int length)

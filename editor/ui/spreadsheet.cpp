@@ -19,13 +19,15 @@ vn_Sheet::vn_Sheet(__VN_Grafport *view) : view(view)
     const auto onScroll = [](__VN_Scrollbar *bar, void *data, int position) {
         auto *sheet = static_cast<vn_Sheet *>(data);
         (bar == sheet->verticalBar ? sheet->firstRow : sheet->firstColumn) = position;
-        sheet->draw(true);
+        sheet->draw(/*front=*/true);
     };
     // measure() sets the sizes and ranges. An arrow scrolls by 1, 2 or 3 units, depending on the mouse button.
-    verticalBar = VN_scrollbarCreate(view, 0, 0, 0, /*vertical=*/1, /*total=*/0, /*visible=*/0,
-                                     /*position=*/0, /*page=*/0, 1, 2, 3, this, onScroll);
-    horizontalBar = VN_scrollbarCreate(view, 0, 0, 0, /*vertical=*/0, /*total=*/0, /*visible=*/0,
-                                       /*position=*/0, /*page=*/0, 1, 2, 3, this, onScroll);
+    verticalBar =
+        VN_scrollbarCreate(view, /*x=*/0, /*y=*/0, /*length=*/0, /*vertical=*/1, /*total=*/0, /*visible=*/0,
+                           /*position=*/0, /*page=*/0, 1, 2, 3, this, onScroll);
+    horizontalBar =
+        VN_scrollbarCreate(view, /*x=*/0, /*y=*/0, /*length=*/0, /*vertical=*/0, /*total=*/0, /*visible=*/0,
+                           /*position=*/0, /*page=*/0, 1, 2, 3, this, onScroll);
 }
 
 vn_Sheet::~vn_Sheet()

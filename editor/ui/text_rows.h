@@ -15,10 +15,10 @@ class vn_TextRows
   public:
     vn_TextRows(__VN_Dialog *dialog, int item) : dialog(dialog), item(item) {}
     vn_TextRows(const vn_TextRows &) = delete;
-    ~vn_TextRows() { VN_setTexview(dialog, item, 0, nullptr); }
+    ~vn_TextRows() { VN_setTexview(dialog, item, /*count=*/0, nullptr); }
 
-    // Keeps the scroll position if the number of rows stays the same, and with `keepsScroll` in any case. drawMark: draws a
-    // mark behind each text, see __VN_Textnode::drawMark
+    // Keeps the scroll position if the number of rows stays the same, and with `keepsScroll` in any case. drawMark:
+    // draws a mark behind each text, see __VN_Textnode::drawMark
     void set(std::vector<std::string> rows,
              void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr,
              bool keepsScroll = false)

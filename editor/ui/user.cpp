@@ -1,5 +1,5 @@
-// What the core needs from the user (core/system/user.h), by the means of the editor. While VN_standaloneRenderer is set,
-// as for scenes that the user doesn't see, the screen stays as it is.
+// What the core needs from the user (core/system/user.h), by the means of the editor. While VN_standaloneRenderer is
+// set, as for scenes that the user doesn't see, the screen stays as it is.
 
 #include "editor/ui/user.h"
 

@@ -74,12 +74,12 @@ static void queueRedraw(bool on)
 
 void vn_uiDisableRedraw()
 {
-    queueRedraw(false);
+    queueRedraw(/*on=*/false);
 }
 
 void vn_uiEnableRedraw()
 {
-    queueRedraw(true);
+    queueRedraw(/*on=*/true);
 }
 
 // Callbacks may close their window or open others, so the list can change during the loop.

@@ -101,7 +101,7 @@ void VN_displayModeClose(__VN_Grafport *view)
         VN_displayWindowClose(view->glWindow);
     view->glWindow = -1;
     view->bufferMode = VN_WINDOW_CLOSED;
-    VN_rgbActiveSet(0);
+    VN_rgbActiveSet(/*on=*/0);
 }
 
 void VN_displaySetHardAliasing(__VN_Grafport *view, int on)
@@ -122,23 +122,23 @@ static void beginShading(__VN_Grafport *view)
     gl::mmode(gl::MVIEWING);
     gl::zbuffer(1);
     gl::zclear();
-    VN_txtDisableDirtyReset(1);
+    VN_txtDisableDirtyReset(/*on=*/1);
     if (VN_ElemDict *dict = vn_currentDict()) {
         VN_glStateInit(dict, view->gprops);
         if (view->gprops->texture.active)
             VN_txtDefineAll(dict, view->gprops); // other windows keep theirs and needn't read them again
     }
-    VN_txtDisableDirtyReset(0);
+    VN_txtDisableDirtyReset(/*on=*/0);
     VN_stopActivity();
 }
 
 void vn_endShading(__VN_Grafport *view)
 {
     gl::winset(view->glWindow);
-    VN_txtDisableDirtyReset(1);
+    VN_txtDisableDirtyReset(/*on=*/1);
     if (VN_ElemDict *dict = vn_currentDict())
         VN_resetGL(dict, view->gprops);
-    VN_txtDisableDirtyReset(0);
+    VN_txtDisableDirtyReset(/*on=*/0);
 }
 
 static bool enterShaded(__VN_Grafport *view, VN_DisplayType display)
@@ -186,15 +186,15 @@ static bool enterGhost(__VN_Grafport *view)
     gl::everypixel(gl::ALL_LINES);
     view->displayType = VN_DISPLAY_GHOST;
     view->ghost.ghActive = 1;
-    VN_fastPlaySet(1);
+    VN_fastPlaySet(/*on=*/1);
     return true;
 }
 
 static bool hasPictureBehind(__VN_Grafport *view)
 {
-    VN_pictDisplayError(0);
-    const bool valid = VN_dovPictValid(view, nullptr);
-    VN_pictDisplayError(1);
+    VN_pictDisplayError(/*on=*/0);
+    const bool valid = VN_dovPictValid(view, /*header=*/nullptr);
+    VN_pictDisplayError(/*on=*/1);
     return valid || VN_dialogDrawOver(view);
 }
 
@@ -331,7 +331,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     const bool entered = enter(view, wanted);
     if (!entered) {
         enter(view, former);
-        VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+        VN_refreshSystem(view, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     }
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (entered)

@@ -146,6 +146,7 @@ static bool zoom(int button)
 static void navigate(const VN_Irect &area)
 {
     const int textures = viewer.look.texture.active;
+    // The three buttons are in the order of the values of VN_GraphicProps::optimize
     if (viewer.look.optimize == NO_TEXTURES - EVERYTHING)
         viewer.look.texture.active = 0;
     else if (viewer.look.optimize == NO_SHADING - EVERYTHING)
@@ -174,7 +175,7 @@ static void navigate(const VN_Irect &area)
 static void frameAll()
 {
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
-    VN_camFit(viewer.scene, &viewer.camera, nullptr, chapters::models, /*selectedOnly=*/0);
+    VN_camFit(viewer.scene, &viewer.camera, /*elem=*/nullptr, chapters::models, /*selectedOnly=*/0);
     draw();
 }
 

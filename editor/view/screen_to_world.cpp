@@ -59,7 +59,7 @@ int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float,
                  up = 2.0 * (y - area.ymin) / (area.ymax - area.ymin) - 1;
     const double onPlanes[2][4] = {{across, up, -1, 1}, {across, up, 1, 1}};
     double ends[2][4];
-    VN_hvectorMultiplyMatrixDouble(onPlanes, toWorld, ends, 2);
+    VN_hvectorMultiplyMatrixDouble(onPlanes, toWorld, ends, /*count=*/2);
     VN_Vector line[2];
     for (int i = 0; i < 2; ++i)
         line[i] = {float(ends[i][0] / ends[i][3]), float(ends[i][1] / ends[i][3]),

@@ -73,13 +73,13 @@ static void fill(__VN_Dialog *dialog, const VN_GraphicProps &props)
     for (const int item : {SMOOTH, ICONS, MATTE, HIGHLIGHT_WIDTH, HIGHLIGHT_LABEL})
         VN_setStateGhost(dialog, item, props.paintMode);
     if (props.material.matte)
-        VN_setStateGhost(dialog, MATTE, 1);
+        VN_setStateGhost(dialog, MATTE, /*ghost=*/1);
     greyTextures(dialog, props.paintMode);
 }
 
 static void clicked(__VN_Dialog *dialog, int item, bool painting)
 {
-    if (VN_getStateGhost(dialog, item) == 1)
+    if (VN_getStateGhost(dialog, item) == VN_STATE_GHOSTED)
         return;
     choose(dialog, item);
     for (const int toggle : {TEXTURES, OF_MODELS, OF_MATERIALS, SMOOTH, ICONS, MATTE})

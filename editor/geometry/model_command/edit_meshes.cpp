@@ -85,7 +85,7 @@ struct Cut {
 // them; between two materials, the one with the lower number.
 VN_Mesh *cutMesh(VN_Mesh *mesh, float amount, bool byDistance)
 {
-    VN_Mesh *made = VN_bevelMesh(mesh, nullptr, amount, worksOnTags(), byDistance);
+    VN_Mesh *made = VN_bevelMesh(mesh, /*unused=*/nullptr, amount, worksOnTags(), byDistance);
     for (int i = mesh->nbPolygons; made && i < made->nbPolygons; ++i) {
         VN_Polygon &added = made->polygons[i];
         int16_t lowest = INT16_MAX;
@@ -226,14 +226,14 @@ static void cleanUp(__VN_GrafNode *node)
     const vn_FreeIndexTables tables;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-    vn_followVertices(old, cleaned.get(), 0.0001f);
+    vn_followVertices(old, cleaned.get(), /*reach=*/0.0001f);
     VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     std::swap(*mesh, *cleaned);
     vn_meshChanged(mesh);
     if (model->orgdef)
         VN_modelCopyOrgDef(model, mesh);
     VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
-    vn_renumberPolygons(model, {nullptr, 0});
+    vn_renumberPolygons(model, {nullptr, 0}); // as if all were gone: their new numbers are unknown
     vn_modelIsEdited(model);
 }
 

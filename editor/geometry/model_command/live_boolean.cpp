@@ -96,7 +96,7 @@ static bool askForSettings(VN_RelAnimBoolData *data, const __VN_Model *first = n
 int VN_dialogAnimBoolean()
 {
     static VN_RelAnimBoolData remembered = {
-        1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0, 0, 0};
+        /*active=*/1, VN_BOOLEAN_UNION, VN_BOOLEAN_MATERIAL_NONE, 0, 0, 0, 0, 0, 0, 0, 0};
     __VN_Model *first = requireSurface(selectedModel());
     if (!first || !askForSettings(&remembered))
         return 0;
@@ -138,7 +138,7 @@ int VN_dialogInfoAnimBoolean()
         return 0;
     }
     VN_elemdictFindRelatedElem(dict, elem, VN_FORWARD, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
-                               chapters::models, nullptr, nullptr);
+                               chapters::models, /*outChapter=*/nullptr, /*outIndex=*/nullptr);
     const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, VN_FORWARD, VN_RELGR_GEOM);
     auto *data = static_cast<VN_RelAnimBoolData *>(relation->data);
     if (!data)

@@ -80,7 +80,7 @@ static bool askForSettings(MergeOptions *options)
         VN_setStateItem(shown, UNION, options->isUnion);
         VN_setStateItem(shown, REORDER, options->reorders);
     };
-    click(dialog, 0, &chosen);
+    click(dialog, /*item=*/0, &chosen);
     if (!vn_askDialog(dialog, OK, CANCEL, click, &chosen))
         return false;
     chosen.distance = VN_getTexedFloat(dialog, DISTANCE);

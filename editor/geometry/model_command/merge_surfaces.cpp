@@ -161,7 +161,7 @@ static bool askForOverlap(int most, Overlap *overlap)
                                      {WEIGHT, &remembered.weight}};
     const auto grey = [=](__VN_Dialog *dialog) {
         const bool on = vn_itemIsOn(dialog, OVERLAP);
-        for (int item = ROWS; item < WEIGHT + 4; ++item)
+        for (int item = ROWS; item < WEIGHT + 4; ++item) // with the label of the weight
             VN_setStateGhost(dialog, item, !on || (item >= WEIGHT && VN_getTexedLong(dialog, ROWS) < 1));
     };
     const bool accepted = vn_runDialog(
@@ -254,7 +254,7 @@ static void pickTwo()
             prompt("Pick edge 2nd surface");
         } else if (border->model->type == VN_MODELTYPE_NURBS_SURFACE) {
             showBorder(*border, /*isShown=*/true);
-            VN_pause(1);
+            VN_pause(/*seconds=*/1);
             showBorder(*border, /*isShown=*/false);
             showBorder(*first, /*isShown=*/false);
             return vn_dialogBlendNurbsSrf(first->model, first->nurbs, border->model, border->nurbs);

@@ -127,7 +127,7 @@ int vn_symmetrySelection()
 {
     using enum dialogs::symmetry_plane::Item;
     constexpr int byEquation = 3; // index in PLANES
-    static vn_Choice choice = {PLANES, 4};
+    static vn_Choice choice = {PLANES, /*count=*/4};
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     if (nodes.empty()) {
         displayStatusWarning("No valid item selected.");
@@ -146,7 +146,7 @@ int vn_symmetrySelection()
         for (int i = 0; i < 4; ++i)
             equation[i] = VN_getTexedFloat(dialog, FIRST_NUMBER + i);
     else
-        equation[2 - choice.chosen] = 1;
+        equation[2 - choice.chosen] = 1; // the planes XY, XZ and YZ are across Z, Y and X
     VN_Plane plane;
     if (!planeOf(equation, &plane)) {
         VN_displayStatusError("This is an invalid equation for the plane.");
@@ -201,7 +201,7 @@ static void addToBox(WorldBox &box, __VN_Model *model)
     void *data = &box;
     if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT) {
         VN_Vector position = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
-        add(&position, 0, &data);
+        add(&position, /*index=*/0, &data);
     } else {
         VN_modelTraverseCVs(model, add, &data, /*ownMatrix=*/0);
     }

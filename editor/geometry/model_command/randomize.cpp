@@ -174,7 +174,7 @@ void setParameters(VN_ModelType type, void *geometry, int uniformity)
 void vn_nurbsParametrization()
 {
     using enum dialogs::nurbs_parametrisation::Item;
-    static vn_Choice accepted = {PARAMETRISATIONS, 4, 3};
+    static vn_Choice accepted = {PARAMETRISATIONS, /*count=*/4, /*chosen=*/3};
     static constexpr int uniformities[] = {VN_KNOTS_UNIFORM, VN_KNOTS_CHORD_LENGTH, VN_KNOTS_CENTRIPETAL,
                                            VN_KNOTS_NON_UNIFORM};
 

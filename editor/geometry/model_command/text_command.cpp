@@ -114,7 +114,7 @@ static std::vector<Font> findFonts()
 namespace
 {
 using enum dialogs::text_3d::Item;
-enum : int { GAP = 12 };
+enum : int { GAP = 12 }; // this item and the next one are empty
 
 // The choices, which are kept for the next time
 struct TextChoices {
@@ -171,12 +171,12 @@ void VN_dialogGetText()
     for (int i = 0; i < list->count; ++i)
         list->entries[i].selected = size_t(i) == usual;
     for (const int gap : {int(GAP), GAP + 1})
-        VN_scrollSetVisible(dialog, gap, 0);
+        VN_scrollSetVisible(dialog, gap, /*visible=*/0);
     VN_setTexview(dialog, LIST, list->count, list->entries);
     choices.show(dialog);
     const bool isAccepted = vn_askDialog(dialog, OK, CANCEL, TextChoices::click, &choices);
     const int chosen = VN_getTexviewSel(dialog, LIST);
-    VN_setTexview(dialog, LIST, 0, nullptr);
+    VN_setTexview(dialog, LIST, /*count=*/0, nullptr);
     VN_textListDispose(&list);
     if (!isAccepted)
         return;

@@ -325,7 +325,7 @@ void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Mode
     turnBorderTo(pair.b.get(), ofSecond, VN_BORDER_U_START);
     turnToFit(*pair.a, pair.b.get());
     VN_NurbsSrf *both[] = {pair.a.get(), pair.b.get()};
-    VN_nurbsSrfMakeCompatible(both, 2, VN_NURBS_V);
+    VN_nurbsSrfMakeCompatible(both, /*count=*/2, VN_NURBS_V);
     __VN_Model *merged = merge(pair, VN_MODELTYPE_NURBS_SURFACE);
     if (merged) {
         turnBack(static_cast<VN_NurbsSrf *>(merged->definition), ofFirst);

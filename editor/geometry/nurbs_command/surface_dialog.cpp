@@ -135,7 +135,8 @@ void SurfaceDialog::apply()
         VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
         chooseDirection(inV);
     }
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
 }
 
 void SurfaceDialog::run(int sample)
@@ -161,7 +162,7 @@ void SurfaceDialog::run(int sample)
         chooseKind(isDrawnPicked);
     if (chosen >= 0)
         VN_setTexviewSel(dialog, LIST, chosen, /*value=*/1, /*redraw=*/0);
-    dialog->items[PARAMETER - 1].refresh = showRunning;
+    dialog->item(PARAMETER).refresh = showRunning;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
     dialog->changeHook = showRunning;

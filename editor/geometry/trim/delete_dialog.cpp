@@ -109,7 +109,7 @@ void DeleteDialog::remove()
     vn_copyDrawnCurves(model, *changed, kind);
     if (isLive)
         vn_rememberSurface(model);
-    listCurves(-1);
+    listCurves(/*chosen=*/-1);
 }
 
 void DeleteDialog::replay(bool redo)
@@ -122,7 +122,7 @@ void DeleteDialog::replay(bool redo)
         --from;
         ++to;
     }
-    listCurves(-1);
+    listCurves(/*chosen=*/-1);
 }
 
 void DeleteDialog::run(int chosen)

@@ -30,7 +30,7 @@ void vn_CurveNames::show(__VN_Dialog *dialog, int item)
 
 void vn_CurveNames::clear(__VN_Dialog *dialog, int item)
 {
-    VN_setTexview(dialog, item, 0, nullptr);
+    VN_setTexview(dialog, item, /*count=*/0, nullptr);
     entries.clear();
     texts.clear();
 }

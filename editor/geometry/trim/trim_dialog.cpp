@@ -56,7 +56,8 @@ enum { CUSTOM_DIRECTION = 3, CUSTOM_CENTRE = 1 }; // indexes in their groups
 // Settings of the projection in the dialog
 struct Settings {
     bool isPerspective = false;
-    vn_Choice direction = {DIRECTION, 4, 2}, centre = {CENTRE, 2}, frame = {FRAME, 2}, region = {REGION, 3};
+    vn_Choice direction = {DIRECTION, /*count=*/4, /*chosen=*/2}, centre = {CENTRE, 2}, frame = {FRAME, 2},
+              region = {REGION, 3};
     VN_Dvector customDirection = {0, 0, 1};
     VN_DblPnt customCentre = {0, 0, 0};
 
@@ -391,11 +392,11 @@ void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
     VN_setTexed(dialog, STEPS, std::to_string(curve->noStep).c_str());
     const int greyed[] = {NAME, PREFIX, CLUSTERS, SHAPES, TRIANGLES_LABEL, TRIANGLES};
     for (const int item : greyed)
-        VN_setStateGhost(dialog, item, 1);
+        VN_setStateGhost(dialog, item, /*ghost=*/1);
     if (vn_askDialog(dialog, OK, CANCEL))
         curve->noStep = std::max(std::abs(VN_getTexedLong(dialog, STEPS)), 1);
     for (const int item : greyed)
-        VN_setStateGhost(dialog, item, 0);
+        VN_setStateGhost(dialog, item, /*ghost=*/0);
 }
 
 void TrimDialog::handleItem(int item)

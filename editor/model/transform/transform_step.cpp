@@ -280,7 +280,7 @@ int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *isAccepte
             return absolute;
         scale = {former.x * factors->x, former.y * factors->y, former.z * factors->z};
     } else {
-        scale += scaleIncrease(group, held) * mouseAmount(0.1f);
+        scale += scaleIncrease(group, held) * mouseAmount(/*fixedStep=*/0.1f);
     }
 
     scale = awayFrom0(scale);
@@ -306,7 +306,7 @@ int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *isAccep
         *angles *= RADIANS;
         return absolute;
     }
-    *angles = byButtons(group, held, VN_glbIncrem[ROTATION]) * mouseAmount(0.05f);
+    *angles = byButtons(group, held, VN_glbIncrem[ROTATION]) * mouseAmount(/*fixedStep=*/0.05f);
     return 0;
 }
 
@@ -333,7 +333,7 @@ int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *d
                       group == VN_GROUPTYPE_Z ? delta->z : 0};
         return 0;
     default:
-        *delta = byButtons(group, held, VN_glbIncrem[TRANSLATION]) * mouseAmount(0.1f);
+        *delta = byButtons(group, held, VN_glbIncrem[TRANSLATION]) * mouseAmount(/*fixedStep=*/0.1f);
         return 0;
     }
 }

@@ -141,7 +141,7 @@ void Setup::showGroups()
                   {DITHER, isRendered, dither, control.noise ? "Active/noise" : "Active/noise off"},
                   {BLUR, isRendered, isTracer() ? tracer.mrmotblr : blur, "Active"},
                   {FIELDS, isRendered, fields, control.firstfld ? "Odd" : "Even"}};
-    for (const auto &group : groups) {
+    for (const auto &group : groups) { // a button, its label, and the text behind it
         const bool on = group.isOffered && group.on;
         VN_setItemTitle(dialog, group.item, on ? "ON" : "Off");
         VN_setItemTitle(dialog, group.item + 2, on ? group.text.c_str() : "");
@@ -334,10 +334,10 @@ void Setup::chooseKind(int chosen)
 {
     if (shapedView) {
         endShape();
-        showSize(0);
+        showSize(/*typed=*/0);
     }
     kind = chosen;
-    if (isOverPicture() && !findBackground(true)) {
+    if (isOverPicture() && !findBackground(/*isChosen=*/true)) {
         VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
         kind = VN_RENDER_BUILT_IN;
     }
@@ -350,9 +350,9 @@ void Setup::browse()
     const char *const suffixes[] = {suffix};
     const TemporaryValue output(VN_pDbiout), library(VN_pDbLib);
     char *name = nullptr, *folder = nullptr, *chosen = nullptr;
-    int level = 0;
-    if (VN_dbSaveFile(chapters::renderPictures, /*nbSuffixes=*/1, suffixes, &level, /*keepDb=*/0, /*mode=*/2,
-                      &name, &folder, &chosen) == 1 &&
+    int level = VN_DBLEVEL_DATABASES;
+    if (VN_dbSaveFile(chapters::renderPictures, /*nbSuffixes=*/1, suffixes, &level, /*keepDb=*/0,
+                      VN_DBMODE_SAVE, &name, &folder, &chosen) == 1 &&
         name) {
         const std::string file = VN_strStripDigit(name);
         VN_setTexed(dialog, OUTPUT,
@@ -389,8 +389,9 @@ void Setup::chooseDatabase()
     const TemporaryValue output(VN_pDbiout); // the dialog sets it
     int chapter = -1;
     const int isChosen = VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE,
-                                            VN_DBLEVEL_DATABASES, /*nbSuffixes=*/0, nullptr,
-                                            /*multiple=*/0, /*canBeViewed=*/0, nullptr, nullptr, nullptr);
+                                            VN_DBLEVEL_DATABASES, /*nbSuffixes=*/0, /*suffixes=*/nullptr,
+                                            /*multiple=*/0, /*canBeViewed=*/0, /*lastLevel=*/nullptr,
+                                            /*directory=*/nullptr, /*suffix=*/nullptr);
     VN_DbInfo *const chosen = VN_pDbiout;
     if (!isChosen || !chosen)
         return;
@@ -484,7 +485,7 @@ void Setup::handle(int item)
     case AUTOMATIC_HEIGHT:
     case OWN_HEIGHT:
         vn_chooseRadio(dialog, std::initializer_list<int>{AUTOMATIC_HEIGHT, OWN_HEIGHT}, item);
-        showSize(0);
+        showSize(/*typed=*/0);
         break;
     case OPTIONS:
         if (isTracer())
@@ -563,7 +564,7 @@ bool Setup::store()
         control.rendfrm = control.rstrtfrm;
     vn_savedState(vn_currentDict()).wholeFilm = {VN_frameStart, VN_frameEnd};
     control.rfrminc = typed(STEP, 1);
-    showSize(0);
+    showSize(/*typed=*/0);
     control.xres = typed(WIDTH, 1);
     control.yres = typed(HEIGHT, 1);
     control.ratio = VN_getTexedFloat(dialog, RATIO);
@@ -656,7 +657,7 @@ void vn_dialogRender()
     if (!setup.antialias)
         control.sampling = keptAntialias.sampling;
     if (setup.isOverPicture())
-        setup.findBackground(false);
+        setup.findBackground(/*isChosen=*/false);
     setup.show();
     VN_dialogDraw(dialog);
 

@@ -74,7 +74,7 @@ vn_PreviewDictionary::vn_PreviewDictionary(__VN_UDF *instance)
 
 vn_PreviewDictionary::~vn_PreviewDictionary()
 {
-    VN_deleteRenderDictionary(scene, &dict, nullptr, /*expanded=*/0);
+    VN_deleteRenderDictionary(scene, &dict, /*defaultMaterial=*/nullptr, /*expanded=*/0);
     VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
@@ -182,13 +182,13 @@ static void chooseSettings(const __VN_UDF *instance)
 static std::string writeBallMaterial(vn_PreviewDictionary *dictionary, __VN_UDF *instance)
 {
     chooseSettings(instance);
-    VN_udfSetActive(instance, 1);
+    VN_udfSetActive(instance, /*active=*/1);
     VN_mentalShaderScan(&dictionary->dict, &VN_ren, /*wholeScene=*/1);
 
     vn_TracedScene traced(&dictionary->dict, dictionary->ball);
     VN_udfGenerateTextureDefs(/*frame=*/1, instance);
     vn_TracedPictures pictures;
-    pictures.defineFrame(&traced, 1);
+    pictures.defineFrame(&traced, /*frame=*/1);
     vn_writeTextures(traced);
     float toCamera[4][4];
     vn_tracedCameraMatrix(&VN_database.camera, toCamera);

@@ -257,7 +257,7 @@ static void update(VN_Event **)
 
 static void editExpressions(VN_Event **)
 {
-    if (VN_expressDialogBox(VN_ExprDialogMode(0), nullptr))
+    if (VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, /*expression=*/nullptr))
         VN_sceneRefresh();
 }
 

@@ -85,8 +85,8 @@ static std::vector<__VN_GrafNode *> hiddenModels()
 }
 
 // Hidden models aren't evaluated, so they would be shown in the pose of the frame in which they were hidden. Only their
-// own curves are evaluated, and only if the frame is another one, since the user may have given models a pose that isn't
-// saved as keys yet.
+// own curves are evaluated, and only if the frame is another one, since the user may have given models a pose that
+// isn't saved as keys yet.
 static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
 {
     // The frames in which commands have hidden models. Models that were hidden when the scene was loaded have none
@@ -143,7 +143,7 @@ static void changeHidden(VN_Event **event)
 
 static void refreshSheets()
 {
-    VN_sprdRefreshSprdView(nullptr);
+    VN_sprdRefreshSprdView(/*view=*/nullptr);
 }
 
 static void selectionChanged()
@@ -212,7 +212,8 @@ static constexpr VN_ModuleMode modes[] = {
      .end = vn_noCleanup,
      .button = VN_GROUP_PARENT},
     {VN_SHARED_DISTANCE, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
-     "Pick Position", "End Mode", distanceClick, clearDistance, nullptr, nullptr, "Pick Centre"},
+     "Pick Position", "End Mode", distanceClick, clearDistance, /*followed=*/nullptr, /*escaped=*/nullptr,
+     "Pick Centre"},
     {VN_SHARED_ORBIT, "Orbit Camera", "All", "Longitude", "Latitude", vn_call<VN_tumbling>},
     {VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal", vn_call<VN_tracking>},
     {VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast", vn_call<VN_dolly>},
@@ -299,7 +300,7 @@ template <int All>
 static void frameViews(VN_Event **)
 {
     vn_statusWork("Zoom display, please wait...");
-    VN_autozoom(vn_currentGrafList(), nullptr, /*schematic=*/0, All);
+    VN_autozoom(vn_currentGrafList(), /*view=*/nullptr, /*schematic=*/0, All);
 }
 
 static void toggleCamera(VN_Event **)

@@ -13,6 +13,7 @@
 #include "core/system/status.h"
 #include "draw/boxes.h"
 #include "draw/colour_map.h"
+#include "draw/graphic_start.h"
 #include "draw/interface_colours.h"
 #include "editor/system/emergency.h"
 #include "editor/system/mouse_settings.h"
@@ -63,6 +64,7 @@ static int baselineAt(int middle)
     return middle - gl::getheight() / 2 + gl::getdescender();
 }
 
+// In the logo's font, characters 1 to 12 are the letters of the program's name, and rays.
 static void drawLogo(int x, int middle)
 {
     const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo in this size
@@ -99,7 +101,7 @@ void VN_serverDraw(VN_Canvas *canvas)
         gl::cmov2i(left, baseline);
         gl::charstr(nameOf(i));
         if (VN_network[i].disabled) {
-            gl::setpattern(1);
+            gl::setpattern(VN_PATTERN_CHECKED);
             gl::color(VN_serverBack);
             VN_sboxfi(left, zone.ymin + 1, left + gl::strwidth(nameOf(i)), zone.ymax - 1);
             gl::setpattern(0);
@@ -173,10 +175,10 @@ void VN_vantCleanup(int abnormal)
     vn_statusCloseFile();
     if (VN_standaloneRenderer)
         return;
-    VN_colorMapRestore(0);
+    VN_colorMapRestore(VN_DESKTOP_COLOURS);
     VN_mouseWarpSet(VN_oldmouse1, VN_oldmouse2);
     vn_resetKeyboard();
-    vn_dialogCloseId(0);
+    vn_dialogCloseId(/*number=*/0);
     gl::gexit();
 }
 

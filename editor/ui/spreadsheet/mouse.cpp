@@ -138,7 +138,7 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPosition from, int button)
             setAll(to, !allSelected);
         }
         last = to;
-        draw(true);
+        draw(/*front=*/true);
     } while (vn_isPressed(button));
 }
 
@@ -155,7 +155,7 @@ void vn_Sheet::edit(vn_CellPosition position, bool onlyChecks)
     if (!pressed.selected) {
         deselectAll(); // the other selected cells must not change
         select(position, /*on=*/true);
-        draw(true);
+        draw(/*front=*/true);
     }
     if (editsItself(position))
         return;
@@ -172,7 +172,7 @@ void vn_Sheet::setChecks(int state)
         if (columns[size_t(position.column)].kind == vn_CellKind::CHECK)
             edits.push_back({position, "", double(state < 0 ? cell(position).number == 0 : state)});
     apply(edits);
-    draw(true);
+    draw(/*front=*/true);
 }
 
 // Reads a change: "+3", "+=3", "-=3", "*=3" or "/=3". "-3" is a number, not a change
@@ -198,16 +198,16 @@ vn_TypedSum vn_typedSum(std::string text, const std::string &shown)
     char *end = nullptr;
     const double left = strtod(text.c_str(), &end);
     if (end == text.c_str() || !std::isfinite(float(left)))
-        return {0, 0, false};
+        return {0, 0, /*valid=*/false};
     while (*end == ' ')
         ++end;
     const char operation = *end;
     if (!operation)
-        return {left, 0, true};
+        return {left, 0, /*valid=*/true};
     char *last = nullptr;
     const double right = strtod(end + 1, &last);
     if (!strchr("+-*/", operation) || last == end + 1 || *last || !std::isfinite(float(right)))
-        return {0, 0, false};
+        return {0, 0, /*valid=*/false};
     const bool isRelative = left == strtod(shown.c_str(), nullptr);
     const vn_TypedSum sum = {right, operation, true};
     return isRelative ? sum : vn_TypedSum{vn_applySum(sum, left), 0, true};
@@ -269,13 +269,13 @@ void vn_Sheet::typeValue(vn_CellPosition position)
     field->fieldType = type;
     // The same value may be typed for the other selected cells.
     if (!accepted || (typed == shown && (selected.size() < 2 || !vn_dialogTypedItem(dialog))))
-        return draw(true);
+        return draw(/*front=*/true);
 
     const bool isText = kind == vn_CellKind::TEXT;
     const vn_TypedSum sum = isText ? vn_TypedSum{} : vn_typedSum(typed, shown);
     if (!isText && !sum.valid) {
         VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
-        return draw(true);
+        return draw(/*front=*/true);
     }
     std::vector<vn_CellEdit> edits;
     for (const vn_CellPosition each : selected) {
@@ -285,5 +285,5 @@ void vn_Sheet::typeValue(vn_CellPosition position)
             edits.push_back({each, typed, ownKind == vn_CellKind::INTEGER ? std::trunc(value) : value});
     }
     apply(edits);
-    draw(true);
+    draw(/*front=*/true);
 }

@@ -128,7 +128,7 @@ static bool isFree(const __VN_GrafNode &node)
     __VN_Model *model = standsAlone(node) ? vn_modelOf(&node) : nullptr;
     const __VN_Elem *elem =
         model ? VN_elemdictGetElem(vn_currentDict(), chapters::models, model->elem) : nullptr;
-    if (!elem || (model->son && VN_shwLnk) || (model->latdep && VN_modelLattice(model, nullptr)) ||
+    if (!elem || (model->son && VN_shwLnk) || (model->latdep && VN_modelLattice(model, /*branch=*/nullptr)) ||
         (model->father && model->father->type == VN_MODELTYPE_JOINT))
         return false;
     for (const VN_ARelation &tie : vn_relations(elem->backward))
@@ -285,7 +285,7 @@ static gl::Box widened(const gl::Box &box, int by)
 static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 {
     if (node->display == VN_SHOW_HIDDEN)
-        return {true, true, isFree(*node), {}};
+        return {/*isMeasured=*/true, /*isKnown=*/true, isFree(*node), {}};
     const float distance = pixelsApart(view, *node, selected);
     const vn_KeepPlanes kept;
     const gl::Extent extent;
@@ -296,7 +296,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
         drawBeyondLines(model, selected);
     node->selected = VN_SelectState(before);
 
-    return {true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), distance};
+    return {/*isMeasured=*/true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), distance};
 }
 
 // Returns the places of unchanged nodes.
@@ -325,7 +325,7 @@ struct ChangedNode {
 static std::optional<ChangedNode> changedNode(__VN_Grafport *view, const Picture &picture,
                                               const vn_ShownState &seen, const Difference::Change &change)
 {
-    static const NodeArea nowhere = {true, true, true, {}};
+    static const NodeArea nowhere = {/*isMeasured=*/true, /*isKnown=*/true, /*isFree=*/true, {}};
     const vn_ShownNode *const was =
                                   change.before >= 0 ? &picture.seen->nodes[size_t(change.before)] : nullptr,
                               *const is = change.now >= 0 ? &seen.nodes[size_t(change.now)] : nullptr;
@@ -448,7 +448,10 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
     if (!extent.isKnown)
         return {};
     const gl::Box box = widened(extent.box, reachOf(view));
-    return ChangedNode{{}, box, {true, before.isKnown, true, boxAround(before.box, box), distance}};
+    return ChangedNode{
+        {},
+        box,
+        {/*isMeasured=*/true, before.isKnown, /*isFree=*/true, boxAround(before.box, box), distance}};
 }
 
 // Adds a part. Parts that overlap are joined.

@@ -31,7 +31,7 @@ static void drawScreen()
     VN_canvasDraw(VN_activeCanvas, /*full=*/1);
     VN_windowDrawAll();
     VN_controlInit(VN_activeCanvas, /*front=*/0);
-    VN_refreshSystem(nullptr, nullptr,
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     vn_refreshChanged(); // so that the views aren't drawn again when the program waits
     if (vn_refreshNow())

@@ -94,9 +94,9 @@ static void copySettings(const __VN_Grafport *view, VN_GraphicProps *props)
 static void drawPictureBehind(__VN_Grafport *view)
 {
     view->rotoSettings.dovShown = -1;
-    VN_zbuffers(0);
+    VN_zbuffers(/*on=*/0);
     VN_overDrawDisplay(view, !VN_playBackRun);
-    VN_zbuffers(1);
+    VN_zbuffers(/*on=*/1);
 }
 
 // The user has interrupted the drawing: leave out textures, or else change to lines.

@@ -256,7 +256,8 @@ static void addLight(Hash &sum, const light &source)
 // A wave is drawn in the space of the model that it runs through.
 static void addWave(Hash &sum, wave_list_struct *wave)
 {
-    __VN_Model *icon = VN_waveGetIconModel(wave), *through = VN_waveGetNextAttachedModel(wave, nullptr);
+    __VN_Model *icon = VN_waveGetIconModel(wave),
+               *through = VN_waveGetNextAttachedModel(wave, /*previous=*/nullptr);
     if (icon)
         addModel(sum, icon, /*withLooks=*/false);
     if (through)
@@ -445,7 +446,7 @@ vn_ShownState vn_shownState()
 
     const VN_GrafList *scene = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(scene))
-        seen.nodes.push_back({node, 0, 0, 0});
+        seen.nodes.push_back({node, /*selected=*/0, /*looks=*/0, /*tags=*/0});
     if (scene && anyShaded)
         addMaterials(sum, scene->materials);
     seen.rest = sum.value;

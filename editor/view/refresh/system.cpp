@@ -144,13 +144,13 @@ class QuickLook
 // Makes the rows of the dope sheet anew if the scene was edited or a command has asked for it.
 static void updateDopeSheet(__VN_Grafport *view)
 {
-    enum { REBUILD = 1, SELECTION = 2, RELATIONS = 4 };
     VN_ElemDict *dict = vn_currentDict();
     const bool edited = dict && dict->modified;
     const int requests = VN_dopeSh.requests;
-    if ((requests & REBUILD) || edited) {
+    if ((requests & VN_DOPE_REBUILD) || edited) {
         VN_dopeItemTableUpdate();
-        VN_dopeSheetFrame(view, (requests & SELECTION) && ((requests & RELATIONS) || edited));
+        VN_dopeSheetFrame(view, (requests & VN_DOPE_NEW_SELECTION) &&
+                                    ((requests & VN_DOPE_NEW_RELATIONS) || edited));
         VN_dopeSh.requests = 0;
         if (dict)
             dict->modified = 0;
@@ -353,7 +353,8 @@ static void draw(std::vector<DueView> views)
         if (isInParts || (programWaits && flags & VN_REFRESH_GHOSTED) || vn_isShaded(view))
             vn_keepPicture(view, seen);
         else if (isAsked || programWaits)
-            vn_keepPicture(view, nullptr); // else that from before the drag stays, for drawing in parts
+            vn_keepPicture(view,
+                           /*seen=*/nullptr); // else that from before the drag stays, for drawing in parts
     }
 }
 
@@ -410,7 +411,7 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 
 void vn_refreshDragged(int flags)
 {
-    markViews(nullptr, nullptr, VN_REFRESH_CLEAR | flags);
+    markViews(/*only=*/nullptr, /*list=*/nullptr, VN_REFRESH_CLEAR | flags);
 }
 
 // The part of a perspective view that shows the scene has the aspect ratio of the camera's picture format. Views over a
@@ -440,7 +441,7 @@ void vn_refreshChanged()
     vn_fastPlayDropOutdated();
     if (vn_ShownState seen = vn_shownState(); seen != seenBefore) {
         seenBefore = std::move(seen);
-        markViews(nullptr, nullptr,
+        markViews(/*only=*/nullptr, /*list=*/nullptr,
                   VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     }
     isAboutToWait = !due.empty();
@@ -453,23 +454,23 @@ static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
 
 void vn_refreshAll()
 {
-    VN_refreshSystem(nullptr, nullptr, ALL | VN_REFRESH_GHOSTED);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, ALL | VN_REFRESH_GHOSTED);
 }
 
 void vn_refreshViews()
 {
-    VN_refreshSystem(nullptr, nullptr, WHOLE);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, WHOLE);
 }
 
 void vn_refreshSelected()
 {
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
 }
 
 static void refreshEditor(int flags)
 {
     if (VN_glbSchem.loading != 1 && VN_scngl)
-        VN_refreshSystem(nullptr, VN_scngl, flags);
+        VN_refreshSystem(/*view=*/nullptr, VN_scngl, flags);
 }
 
 void vn_refreshFcurves()

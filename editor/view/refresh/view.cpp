@@ -154,7 +154,7 @@ static void paintIntoPlanes(const VN_GrafList *list, bool bothBuffers, int plane
             return view.displayType == VN_DISPLAY_WIRE && !isTable(view) && vn_viewGrafList(&view) == list;
         },
         [&](__VN_Grafport *view) {
-            paint(NodePainter{view, true});
+            paint(NodePainter{view, /*withGhosted=*/true});
         });
 }
 
@@ -179,11 +179,11 @@ void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes)
 void VN_flashSelected(int planes)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, planes, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, planes, /*node=*/nullptr);
     {
         const InMainWindow current;
         gl::swapbuffers();
     }
-    vn_letUserLook(0.5f);
+    vn_letUserLook(/*seconds=*/0.5f);
     vn_refreshSelected();
 }

@@ -95,7 +95,7 @@ static void apply(__VN_Dialog *dialog, __VN_Grafport *view)
 
 static void refresh(__VN_Grafport *view)
 {
-    VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    VN_refreshSystem(view, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
 }
 
 int VN_dialogDepthcue(__VN_Grafport *view)

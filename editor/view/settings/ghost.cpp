@@ -40,7 +40,7 @@ void vn_ghostRelease(__VN_Grafport *view)
     if (!view->fastPlay.on)
         VN_fastPlayDeleteAll(view);
     view->ghost.ghActive = 0;
-    VN_fastPlaySet(0);
+    VN_fastPlaySet(/*on=*/0);
 }
 
 // ---- The dialog ----
@@ -48,7 +48,8 @@ void vn_ghostRelease(__VN_Grafport *view)
 using enum dialogs::ghost_frames::Item;
 
 static constexpr int NB_SWATCHES = 4, MOST_FIXED = 19;
-static constexpr vn_ColourFields fields = {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, 0, 0};
+static constexpr vn_ColourFields fields = {
+    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, /*model=*/0, /*swatch=*/0};
 
 namespace
 {
@@ -185,7 +186,7 @@ static void fill(Editor *editor, const VN_Ghost &ghost)
     VN_setStateItem(dialog, ALL_KEYS, ghost.ghAllKeys);
     ghostKeyCounts(dialog, ghost.ghAllKeys);
     editor->rows.emplace(dialog, FIXED);
-    editor->listFixed(-1);
+    editor->listFixed(/*chosen=*/-1);
     editor->follower.emplace(dialog, readColour);
     for (const int colour : {RED, GREEN, BLUE})
         editor->follower->follow(colour);
@@ -223,10 +224,10 @@ static void clicked(Editor *editor, int item)
         editor->addFrame();
     } else if (item == REMOVE && row >= 0) {
         editor->fixed.erase(editor->fixed.begin() + row);
-        editor->listFixed(-1);
+        editor->listFixed(/*chosen=*/-1);
     } else if (item == CLEAR) {
         editor->fixed.clear();
-        editor->listFixed(-1);
+        editor->listFixed(/*chosen=*/-1);
     } else if (item == ALL_KEYS) {
         ghostKeyCounts(editor->dialog, vn_flipItem(editor->dialog, ALL_KEYS));
     }

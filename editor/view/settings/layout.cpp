@@ -114,7 +114,7 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
 
 static bool isGreyed(__VN_Dialog *dialog, int item)
 {
-    return VN_getStateGhost(dialog, item) == 1;
+    return VN_getStateGhost(dialog, item) == VN_STATE_GHOSTED;
 }
 
 static void clicked(__VN_Dialog *dialog, const __VN_Grafport *view, int item)
