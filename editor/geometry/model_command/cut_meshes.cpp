@@ -293,7 +293,7 @@ static void cutAtGround(__VN_GrafNode *node)
     }
     if (!isCrossed(shown ? shown.get() : own, ground))
         return vn_warnUser("Clipping plane does not intersect any polygons");
-    vn_carryLooks(model, nullptr);
+    vn_carryLooks(model, /*change=*/nullptr);
     own = static_cast<VN_Mesh *>(model->data[0]);
     if (shown) {
         deformed.reset(VN_meshCopy(own));
