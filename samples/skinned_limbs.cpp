@@ -34,8 +34,8 @@ static void addArm()
     bind(skin, chain, 0.35f);
 
     envdefcrv &biceps = chain->son->envInfo->crvA;
-    biceps.mode = 2;
-    biceps.prm1 = 0.1f;
+    biceps.mode = VN_SWELLING_COSINE;
+    biceps.prm1 = 0.1f; // start, end and height of the swelling
     biceps.prm2 = 0.85f;
     biceps.prm3 = 0.6f;
 
@@ -79,12 +79,12 @@ static void makeScene(int database)
 
     const auto ground = [](double x, double y) { return vector(400 * x - 200, 0, 30 - 400 * y); };
     show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, ground), {}),
-         newMaterial("stone", vector(0.55, 0.57, 0.6), 0));
+         newMaterial("stone", vector(0.55, 0.57, 0.6), /*shine=*/0));
     addArm();
     addTentacle();
 
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
-    addLight("sun", VN_LIGHT_POINT, vector(-8, 18, 16), vector(0.8, 0.76, 0.66), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), /*shadow=*/false);
+    addLight("sun", VN_LIGHT_POINT, vector(-8, 18, 16), vector(0.8, 0.76, 0.66), /*shadow=*/true);
     aim(vector(0, 5.5, 21), vector(0.4, 3.7, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "skinned_limbs");

@@ -11,7 +11,7 @@ inline __VN_Model *hang(__VN_Model *model, __VN_Model *father)
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                         VN_findGlData(list, model, VN_GRAF_MODEL), 0);
+                         VN_findGlData(list, model, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     const VN_Vector scaling = {1, 1, 1}, none = {};
     VN_modelSetState(model, &scaling, &none, &none);
     return model;
@@ -23,7 +23,7 @@ inline __VN_Model *addChain(VN_Vector position, VN_Vector angles, int bones, flo
     const VN_Vector rotation = angles * float(M_PI / 180);
     __VN_Model *root = VN_chainCreate(position, rotation), *end = root;
     for (int i = 0; i < bones; ++i)
-        end = VN_chainAddJoint(end, 1, 0, {}, length, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/1, VN_BONE_BY_ANGLES, {}, length, VN_IKCNS_NONE);
     if (!end)
         throw std::runtime_error("a chain can't be made");
     return root;

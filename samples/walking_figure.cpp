@@ -40,7 +40,7 @@ static __VN_Model *hang(__VN_Model *model, __VN_Model *father, VN_Vector positio
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                         VN_findGlData(list, model, VN_GRAF_MODEL), 0);
+                         VN_findGlData(list, model, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     return place(model, position);
 }
 
@@ -79,11 +79,13 @@ static __VN_Model *addLimb(__VN_Model *father, VN_Vector position, double upper,
                            __VN_Material *material)
 {
     __VN_Model *root = VN_chainCreate({}, {});
-    __VN_Model *end = VN_chainAddJoint(root, 0, 0, {0, 0, -90 * degrees}, float(upper), VN_IKCNS_NONE);
-    end = VN_chainAddJoint(end, 0, 0, {0, 0, bend * degrees}, float(lower), VN_IKCNS_NONE);
+    __VN_Model *end = VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, -90 * degrees},
+                                       float(upper), VN_IKCNS_NONE);
+    end = VN_chainAddJoint(end, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, bend * degrees}, float(lower),
+                           VN_IKCNS_NONE);
     if (!end)
         throw std::runtime_error("a limb can't be made");
-    VN_skeChainRename(root, 1);
+    VN_skeChainRename(root, /*newChain=*/1);
     hang(root, father, position);
 
     const double thickness = 0.16 * upper;
@@ -124,7 +126,7 @@ static void animateFoot(__VN_Model *foot, double side, double phase)
 static void addLeg(__VN_Model *hips, double side, double phase, __VN_Material *cloth, __VN_Material *leather)
 {
     __VN_Model *foot = addLimb(hips, vector(0, 0, side), thigh, shin, -20, cloth);
-    VN_effectorSetRotationCns(foot, 1); // rotates independently of the leg
+    VN_effectorSetRotationCns(foot, /*on=*/1); // rotates independently of the leg
     limitKnee(foot->father);
 
     Faces shoe;
@@ -225,11 +227,11 @@ static void makeScene(int database)
 
     const auto ground = [](double x, double y) { return vector(400 * x - 200, 0, 30 - 400 * y); };
     show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, ground), {}),
-         newMaterial("sand", vector(0.62, 0.58, 0.48), 0));
+         newMaterial("sand", vector(0.62, 0.58, 0.48), /*shine=*/0));
     addFigure(addBall());
 
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
-    addLight("sun", VN_LIGHT_INFINITE, vector(-0.35, 0.75, 0.6), vector(0.75, 0.7, 0.6), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), /*shadow=*/false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.35, 0.75, 0.6), vector(0.75, 0.7, 0.6), /*shadow=*/true);
     aim(vector(1, 6.5, 25), vector(0, 3.9, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "walking_figure");

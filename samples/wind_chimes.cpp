@@ -50,12 +50,12 @@ static std::vector<Thing> hangAll()
 
 static void letWindBlow(const std::vector<Thing> &things)
 {
-    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0);
     animate(wind, VN_FCV_MODEL_SCALING_Y, VN_INTERP_SPLINE,
             {{1, 1}, {12, 1}, {24, 28}, {40, 1}, {70, 1}, {84, 42}, {96, 10}, {108, 32}, {120, 1}});
     animate(wind, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_SPLINE, {{1, 20}, {60, -30}, {frames, 40}});
     for (const Thing &thing : things)
-        vn_dynaConstraintLink(VN_modelRoot(thing.body), VN_DYNCONS_WIND, wind, 0);
+        vn_dynaConstraintLink(VN_modelRoot(thing.body), VN_DYNCONS_WIND, wind, /*obstacleKind=*/0);
 }
 
 static void makeScene(int database, const fs::path &)
@@ -82,8 +82,8 @@ static void makeScene(int database, const fs::path &)
     simulateFrom(6, roots);
     simulate();
 
-    addLight("sun", VN_LIGHT_INFINITE, vector(-0.5, 0.6, 0.8), vector(0.9, 0.86, 0.78), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.6, 0.5, 0.6), vector(0.3, 0.33, 0.4), false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.5, 0.6, 0.8), vector(0.9, 0.86, 0.78), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.6, 0.5, 0.6), vector(0.3, 0.33, 0.4), /*shadow=*/false);
     aim(vector(7, 15, 33), vector(1, 14.5, 0));
     save(database, scene, "wind_chimes");
 }

@@ -32,7 +32,7 @@ static __VN_Model *addMovingCurve(const char *name, bool closed, const std::vect
         VN_Spline *shape = make(frame);
         VN_splineTransferPoints(shape, static_cast<VN_Spline *>(model->definition));
         VN_splineDispose(&shape);
-        VN_shapeAddKey(model, 0, 0);
+        VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     }
     VN_frameCurrent = 1;
     return model;
@@ -58,16 +58,16 @@ static Loop vaseAt(int frame)
 
 static void addVase()
 {
-    __VN_Model *profile = addMovingCurve("profile", false, {1, 32, 64, frames}, vaseAt);
+    __VN_Model *profile = addMovingCurve("profile", /*closed=*/false, {1, 32, 64, frames}, vaseAt);
     __VN_RevolutionData *data = VN_revolutionDataAllocate();
     data->DEGREE = float(2 * M_PI);
     data->STEP = 48;
     data->SUBDIVISION = 4;
 
     // The vase stays a surface of revolution of its profile.
-    __VN_Model *vase = show(newModel("vase", VN_MODELTYPE_NULL, nullptr, vector(-3.2, 0.35, 0)),
+    __VN_Model *vase = show(newModel("vase", VN_MODELTYPE_NULL, /*geometry=*/nullptr, vector(-3.2, 0.35, 0)),
                             newMaterial("clay", vector(0.75, 0.38, 0.22), 0.5f));
-    VN_edModelSetRevolution(vase, profile, nullptr, data);
+    VN_edModelSetRevolution(vase, profile, /*axis=*/nullptr, data);
 
     const auto disc = [](double round, double up) {
         return up < 0.5 ? turned(round, 1.5, 0.35 * 2 * up) : turned(round, 1.5 * 2 * (1 - up), 0.35);
@@ -118,9 +118,9 @@ static void addLetters()
 {
     const auto p = [](double x, double y) { return vector(x, y, 0); };
     Loop u = {p(1.6, 2), p(1.1, 2)};
-    addBow(u, p(0.8, 0.8), 0.3, true);
+    addBow(u, p(0.8, 0.8), 0.3, /*clockwise=*/true);
     u.insert(u.end(), {p(0.5, 2), p(0, 2)});
-    addBow(u, p(0.8, 0.8), 0.8, false);
+    addBow(u, p(0.8, 0.8), 0.8, /*clockwise=*/false);
     const struct {
         const char *name;
         double width;
@@ -145,7 +145,8 @@ static void addLetters()
         __VN_Model *face = show(
             newModel((std::string("outline") + name).c_str(), VN_MODELTYPE_FACE, letter(outline, hole), {}));
         VN_findGlData(vn_currentGrafList(), face, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
-        __VN_Model *solid = show(newModel(name, VN_MODELTYPE_NULL, nullptr, vector(at, 0, 0.6)), gold);
+        __VN_Model *solid =
+            show(newModel(name, VN_MODELTYPE_NULL, /*geometry=*/nullptr, vector(at, 0, 0.6)), gold);
         animate(solid, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_SPLINE, {{1, 35}, {frames, -35}});
         __VN_ExtrusionData *data = VN_extrusionDataAllocate();
         data->DEPTH = 0.6f;
@@ -154,7 +155,7 @@ static void addLetters()
         data->BEVEL_SIDE = 0;
         data->RADIUS = 0.07f;
         data->NB_BEVEL = 4;
-        VN_edModelSetExtrusion(solid, face, nullptr, data);
+        VN_edModelSetExtrusion(solid, face, /*path=*/nullptr, data);
         at += width;
     }
 }
@@ -176,7 +177,7 @@ static void addRail()
     std::vector<int> keys;
     for (int frame = 1; frame <= frames + 1; frame += 12)
         keys.push_back(frame);
-    __VN_Model *track = addMovingCurve("track", true, keys, trackAt);
+    __VN_Model *track = addMovingCurve("track", /*closed=*/true, keys, trackAt);
 
     // H-shaped, so that rotations are visible
     const double h[][2] = {{-3, -2}, {-2, -2}, {-2, -0.5}, {2, -0.5}, {2, -2}, {3, -2},
@@ -186,7 +187,7 @@ static void addRail()
         corners.push_back(vector(0.1 * x, 0.1 * y, 0));
     __VN_Model *section = show(newModel("section", VN_MODELTYPE_SPLINE, polygon(corners), {}));
 
-    __VN_Model *rail = show(newModel("rail", VN_MODELTYPE_NULL, nullptr, {}),
+    __VN_Model *rail = show(newModel("rail", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {}),
                             newMaterial("enamel", vector(0.15, 0.4, 0.65), 0.8f, 0.1f));
     __VN_ExtrusionData *data = VN_extrusionDataAllocate();
     data->SIMPLE = VN_EXTRUDE_PATH;
@@ -207,8 +208,8 @@ static void makeScene(int database, const fs::path &)
     addLetters();
     addRail();
 
-    addLight("lamp", VN_LIGHT_INFINITE, vector(-0.4, 0.8, 0.7), vector(0.8, 0.77, 0.7), true);
-    addLight("window", VN_LIGHT_INFINITE, vector(0.7, 0.5, 0.4), vector(0.35, 0.38, 0.45), false);
+    addLight("lamp", VN_LIGHT_INFINITE, vector(-0.4, 0.8, 0.7), vector(0.8, 0.77, 0.7), /*shadow=*/true);
+    addLight("window", VN_LIGHT_INFINITE, vector(0.7, 0.5, 0.4), vector(0.35, 0.38, 0.45), /*shadow=*/false);
     aim(vector(1, 6, 17), vector(0.3, 1.9, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // makes the solids
     save(database, scene, "workshop");

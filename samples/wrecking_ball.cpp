@@ -97,9 +97,9 @@ static void makeScene(int database, const fs::path &)
         vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, ground, VN_OBSTACLE_PLANE);
 
     // This gravity makes the blocks fall as slowly as if they were as large as a man.
-    __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
+    __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0);
     const VN_Vector pull = {1, -200, 1};
-    VN_modelSetScaling(gravity, &pull, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(gravity, &pull, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 
     simulateFrom(swing, blocks);
     simulateFrom(swing, {root});
@@ -107,8 +107,8 @@ static void makeScene(int database, const fs::path &)
         simulateFrom(32 + 6 * int(i), {marbles[i]});
     simulate();
 
-    addLight("sun", VN_LIGHT_INFINITE, vector(-0.4, 0.9, 0.5), vector(0.9, 0.86, 0.78), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.5, 0.6, 0.4), vector(0.3, 0.33, 0.4), false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.4, 0.9, 0.5), vector(0.9, 0.86, 0.78), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.5, 0.6, 0.4), vector(0.3, 0.33, 0.4), /*shadow=*/false);
     aim(vector(32, 26, 64), vector(1, 12.5, 0));
     save(database, scene, "wrecking_ball");
 }

@@ -71,7 +71,7 @@ int qln_elementOfKind(const QLN_Scene *scene, const QLN_Elem *element, VN_ChapKi
     return (*elem)->data && (*elem)->deleteState == VN_ELEM_LIVE ? 0 : VN_error(VN_ERR_ELEMENT, complaint);
 }
 
-// --- one attribute
+// ---- One attribute
 
 using Members = decltype(QLN_AttributeValue::value);
 
@@ -138,7 +138,7 @@ int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int trac
     return write(scene, element, track, QLN_TYPE_STRING, &Members::s, value);
 }
 
-// --- texts
+// ---- Texts
 
 static int getText(const qln_Accessor &call, int track, const void *receiver, const char *name,
                    const char **text)

@@ -22,7 +22,7 @@ static bool findAttribute(int track, VN_AttGrpIndex *index)
     return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, track, index) == 1;
 }
 
-// --- elements
+// ---- Elements
 
 // A parameter of materials that the attribute dictionary may not know
 static constexpr int materialTrack = VN_FCV_MATERIAL_SCALE;
@@ -44,7 +44,7 @@ static int readElement(const QLN_Scene *scene, const QLN_Elem *el, int track, VN
     __VN_Material *material;
     if (const int status = qln_elemGetMaterial(scene, el, &elem, &material))
         return status;
-    if (VN_materialGetParam(track, material, nullptr, value) != 1)
+    if (VN_materialGetParam(track, material, /*unused=*/nullptr, value) != 1)
         return VN_error(VN_ERR_ERROR, "QLN_elementGetAttribute(): Cannot get requested value");
 
     return 0;
@@ -103,7 +103,7 @@ int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
     });
 }
 
-// --- scenes
+// ---- Scenes
 
 // Settings of the render control that aren't attributes of the scene's element
 static bool isRenderControlSetting(int track)
@@ -133,7 +133,7 @@ static int readScene(int track, VN_AttributeValue *value)
     if (findAttribute(track, &index))
         isRead = findScene(&identity) && VN_edElementAttValueGet(&identity, &index, value) == 1;
     else if (isRenderControlSetting(track))
-        isRead = VN_sceneGetParam(track, &VN_defaultControl, nullptr, value) == 1;
+        isRead = VN_sceneGetParam(track, &VN_defaultControl, /*unused=*/nullptr, value) == 1;
     else
         return VN_error(VN_ERR_ERROR, "QLN_sceneGetAttribute(): Invalid track id.");
 
@@ -187,7 +187,7 @@ static int setCurrentFrame(const QLN_Scene *scene, VN_AttributeValue *value)
 
     int &frame = value->value.i;
     frame = frame < start ? start : std::min(frame, end);
-    if (VN_sceneSetParam(VN_FCV_PLAY_CURRENT_FRAME, &VN_defaultControl, nullptr, value) != 1)
+    if (VN_sceneSetParam(VN_FCV_PLAY_CURRENT_FRAME, &VN_defaultControl, /*unused=*/nullptr, value) != 1)
         return cannotSet();
     VN_sceneUpdateItems(float(VN_frameCurrent) / (VN_frameRate > 0 ? VN_frameRate : 1));
 
@@ -209,7 +209,7 @@ static int writeScene(const QLN_Scene *scene, int track, const QLN_AttributeValu
         if (!findScene(&identity) || VN_edElementAttValueSet(&identity, &index, &core) != 1)
             return cannotSet();
     } else if (isRenderControlSetting(track)) {
-        if (VN_sceneSetParam(track, &VN_defaultControl, nullptr, &core) != 1)
+        if (VN_sceneSetParam(track, &VN_defaultControl, /*unused=*/nullptr, &core) != 1)
             return cannotSet();
     } else if (track == VN_FCV_PLAY_CURRENT_FRAME) {
         return setCurrentFrame(scene, &core);

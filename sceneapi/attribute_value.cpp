@@ -20,7 +20,7 @@ static int internalError(int line)
     return VN_error(VN_ERR_INTERNAL, "build/elemattr", line);
 }
 
-// --- any value as a number
+// ---- Any value as a number
 
 namespace
 {
@@ -88,7 +88,7 @@ static Number numberOf(const QLN_AttributeValue &from)
     }
 }
 
-// --- within the scene API
+// ---- Within the scene API
 
 static const char *const typeNames[] = {"",
                                         "QLN_TYPE_BOOLEAN",
@@ -138,7 +138,7 @@ int QLN_attributeValueConvert(int type, QLN_AttributeValue *value)
     return 0;
 }
 
-// --- from the core
+// ---- From the core
 
 int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *to)
 {
@@ -167,7 +167,7 @@ int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *
     return 0;
 }
 
-// --- to the core
+// ---- To the core
 
 static const char *const coreTypeNames[] = {"",
                                             "VN_TYP_FLOAT",

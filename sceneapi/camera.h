@@ -20,7 +20,7 @@ int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, fl
 // Also changes the custom picture format, which all cameras share
 int QLN_cameraSetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float aspect);
 
-// --- The camera or its interest follows a curve, either a spline or a NURBS curve. QLN_relationCreate calls these two
+// ---- The camera or its interest follows a curve, either a spline or a NURBS curve. QLN_relationCreate calls these two
 // functions to start it, and QLN_relationDestroy ends it
 
 int qln_cameraRelationCreateCamPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *camera);

@@ -57,7 +57,7 @@ int QLN_cameraSetAutoFieldOfView(const QLN_Scene *scene, const QLN_Elem *element
 int QLN_cameraGetDepthOfFieldType(const QLN_Scene *scene, const QLN_Elem *element, int *value);
 int QLN_cameraSetDepthOfFieldType(const QLN_Scene *scene, const QLN_Elem *element, int value);
 
-// --- Curves
+// ---- Curves
 
 int QLN_cameraFcurveCreateVisible(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);
 int QLN_cameraFcurveGetVisible(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);

@@ -12,7 +12,7 @@
 #include "sceneapi/model_properties.h"
 #include "sceneapi/settings.h"
 
-// --- making
+// ---- Making
 
 static VN_Vector vector(const QLN_Vector &v)
 {
@@ -30,7 +30,7 @@ static int setModelHandle(const QLN_Scene *scene, __VN_Model *model, QLN_Elem *h
     const int index = model ? vn_edModelIndex(model) : -1;
     if (index < 0)
         return VN_error(VN_ERR_INTERNAL, "build/chain", __LINE__);
-    QLN_elemInit(handle, scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], index, -1);
+    QLN_elemInit(handle, scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], index, /*groupid=*/-1);
     return 0;
 }
 
@@ -70,8 +70,8 @@ int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector
 
     return makeChain(scene, "QLN_chainCreateByPosition(): Unable to create chain.", vector(positions[0]),
                      radians(*rootRotation), count, root, [=](__VN_Model *end, int i) {
-                         return VN_chainAddJoint(end, kind != 0, VN_BONE_TO_POSITION, vector(positions[i]), 0,
-                                                 VN_IKCNS_NONE);
+                         return VN_chainAddJoint(end, kind != 0, VN_BONE_TO_POSITION, vector(positions[i]),
+                                                 /*length=*/0, VN_IKCNS_NONE);
                      });
 }
 
@@ -101,7 +101,7 @@ int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector
                      });
 }
 
-// --- walking
+// ---- Walking
 
 namespace
 {
@@ -217,7 +217,7 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
     });
 }
 
-// --- goals
+// ---- Goals
 
 // Calls work(model) for an effector, or for a joint that a constraint makes an effector at the current frame.
 template <class Work>
@@ -265,7 +265,7 @@ int QLN_chainSetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float x, 
     });
 }
 
-// --- attributes
+// ---- Attributes
 
 int qln_chainVerify(const QLN_Scene *scene, const QLN_Elem *element)
 {

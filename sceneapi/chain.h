@@ -22,7 +22,7 @@ int QLN_chainCreateByPosition(const QLN_Scene *scene, int kind, const QLN_Vector
 int QLN_chainCreateByRotation(const QLN_Scene *scene, int kind, const QLN_Vector *rootTranslation, int count,
                               const QLN_Vector *rotations, const float *lengths, QLN_Elem *root);
 
-// --- From limb to limb. VN_ERR_CHAIN_ROOT and VN_ERR_EFFECTOR are answers, not failures: no limb comes before the
+// ---- From limb to limb. VN_ERR_CHAIN_ROOT and VN_ERR_EFFECTOR are answers, not failures: no limb comes before the
 // root, and none after the effector
 
 int QLN_chainGetNextLimb(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem *next);
@@ -35,14 +35,14 @@ int QLN_chainGetNextPseudoEffector(const QLN_Scene *scene, const QLN_Elem *limb,
 int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb, QLN_Elem *first,
                                    int *nbJoints);
 
-// --- Settings
+// ---- Settings
 
 // The goal of an effector, in world coordinates. The chain follows at the next update. VN_ERR_NO_GOAL: there is no
 // goal
 int QLN_chainGetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float *x, float *y, float *z);
 int QLN_chainSetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float x, float y, float z);
 
-// --- Settings of joints
+// ---- Settings of joints
 int QLN_chainGetType(const QLN_Scene *scene, const QLN_Elem *joint, int *type); // VN_ChainType
 int QLN_chainGetPreferredRotation(const QLN_Scene *scene, const QLN_Elem *joint, float *x, float *y,
                                   float *z);
@@ -52,7 +52,7 @@ int QLN_chainSetPreferredRotation(const QLN_Scene *scene, const QLN_Elem *joint,
 int QLN_effectorGetRotationFlag(const QLN_Scene *scene, const QLN_Elem *effector, int *flag);
 int QLN_effectorSetRotationFlag(const QLN_Scene *scene, const QLN_Elem *effector, int flag);
 
-// --- Inside the scene API
+// ---- Inside the scene API
 
 // QLN_ERR_ELEMENT_KIND: no joint, if models are checked
 int qln_chainVerify(const QLN_Scene *scene, const QLN_Elem *element);

@@ -36,10 +36,10 @@ static void setClusterHandle(const QLN_Scene *scene, kluster *cluster, QLN_Elem 
     const int index = cluster ? vn_indexOf(vn_elementOf(cluster)) : -1;
     const bool known = index >= 0;
     QLN_elemInit(handle, known ? scene->dictIndex : -1, known ? scene->chapIds.id[VN_CHAP_CLUSTERS] : -1,
-                 index, -1);
+                 index, /*groupid=*/-1);
 }
 
-// --- points of clusters
+// ---- Points of clusters
 
 static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points)
 {
@@ -120,7 +120,7 @@ static std::vector<int> placesInOrder(const __VN_Model *model, const kluster *cl
     return indexes;
 }
 
-// --- creating, removing and choosing clusters
+// ---- Creating, removing and choosing clusters
 
 int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points,
                         QLN_Elem *cluster)
@@ -163,7 +163,7 @@ int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_
         VN_klusterDisposeFlagged(model);
         vn_leaveRestGeometry(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        QLN_elemInit(cluster, -1, -1, -1, -1);
+        QLN_elemInit(cluster, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
         return 0;
     });
 }
@@ -238,7 +238,7 @@ int QLN_modelSetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
     });
 }
 
-// --- keys
+// ---- Keys
 
 static bool isNurbs(VN_ModelType type)
 {
@@ -392,7 +392,7 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
                    });
 }
 
-// --- how the keys are blended
+// ---- How the keys are blended
 
 // Calls work(model, cluster) for a cluster that has keys.
 template <class Work>
@@ -451,7 +451,7 @@ int QLN_modelSetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element,
     });
 }
 
-// --- curves
+// ---- Curves
 
 int QLN_modelFcurveGetCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                               QLN_Elem *fcurve)

@@ -31,7 +31,7 @@ int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
 int QLN_modelSetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                      int count, const int *points); // VN_ERR_ERROR: the cluster has keys
 
-// --- Keys are numbered from 0 in the order of their times, so a new key raises the numbers of later ones
+// ---- Keys are numbered from 0 in the order of their times, so a new key raises the numbers of later ones
 
 int QLN_modelGetNbClusterKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                               int *count);
@@ -47,7 +47,7 @@ int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                    int key, int count, const QLN_DVector *vertices);
 
-// --- How keys are blended. QLN_ERR_NO_CLUSTER_KEYS: the cluster has no keys
+// ---- How keys are blended. QLN_ERR_NO_CLUSTER_KEYS: the cluster has no keys
 
 // VN_ShapeInterpolation
 int QLN_modelGetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,

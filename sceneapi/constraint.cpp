@@ -72,7 +72,7 @@ static int relate(const __VN_GrafNode &node, const __VN_GrafNode &reference, int
     return VN_error(VN_ERR_INTERNAL, "build/constraint", __LINE__);
 }
 
-// --- limits
+// ---- Limits
 
 static VN_RelPosLimData *newPositionLimit()
 {
@@ -122,7 +122,7 @@ int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *ref
         });
 }
 
-// --- directions
+// ---- Directions
 
 int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model)
 {
@@ -152,7 +152,7 @@ int qln_modelRelationCreateCnsTang(const QLN_Scene *scene, const QLN_Elem *refer
     });
 }
 
-// --- clusters
+// ---- Clusters
 
 int qln_modelRelationCreateClusterCtr(const QLN_Scene *scene, const QLN_Elem *reference,
                                       const QLN_Elem *cluster, const QLN_Elem *model)

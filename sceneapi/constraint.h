@@ -10,8 +10,8 @@ struct QLN_Scene;
 // read and change its settings: they take the reference first, then the model. VN_ERR_RELATION_INDEX: the model has
 // no such relation to the reference.
 
-// --- Position limits: a box or a radius, measured from the world's origin (QLN_COORDSYS_GLOBAL) or from the reference.
-// A new limit has no active bounds
+// ---- Position limits: a box or a radius, measured from the world's origin (QLN_COORDSYS_GLOBAL) or from the
+// reference. A new limit has no active bounds
 
 int QLN_modelRelationGetCnsPosLimType(const QLN_Scene *scene, const QLN_Elem *reference,
                                       const QLN_Elem *model, int *type); // 1 box, 0 radius
@@ -50,7 +50,7 @@ int QLN_modelRelationGetCnsPosLimDamping(const QLN_Scene *scene, const QLN_Elem 
 int QLN_modelRelationSetCnsPosLimDamping(const QLN_Scene *scene, const QLN_Elem *reference,
                                          const QLN_Elem *model, float width, float strength);
 
-// --- Rotation limits, in degrees. A damping band is never wider than the distance from 0 to the active bound
+// ---- Rotation limits, in degrees. A damping band is never wider than the distance from 0 to the active bound
 
 int QLN_modelRelationGetCnsRotLimMin(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model,
                                      float *x, float *y, float *z);
@@ -73,7 +73,7 @@ int QLN_modelRelationGetCnsRotLimDamping(const QLN_Scene *scene, const QLN_Elem 
 int QLN_modelSetCnsRotLimDamping(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model,
                                  float width, float strength);
 
-// --- Path: the times, in seconds, at which the model is at the start and at the end. VN_ERR_ERROR: it follows
+// ---- Path: the times, in seconds, at which the model is at the start and at the end. VN_ERR_ERROR: it follows
 // another curve
 
 int QLN_modelRelationGetPathTiming(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *passive,
@@ -84,7 +84,7 @@ int QLN_modelRelationSetPathTiming(const QLN_Scene *scene, const QLN_Elem *path,
 // The curve of the model's progress along its path, in percent; `elemid` -1: there is none
 int QLN_modelFcurveGetPathPercentage(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);
 
-// --- Booleans: whether a boolean follows each of its operands, and the curves that switch this over time.
+// ---- Booleans: whether a boolean follows each of its operands, and the curves that switch this over time.
 // VN_ERR_FCURVE_EXISTS: the operand has such a curve
 
 int QLN_modelRelationGetBoolActive(const QLN_Scene *scene, const QLN_Elem *first, const QLN_Elem *second,
@@ -98,7 +98,7 @@ int QLN_modelRelationFcurveGetBoolActivation(const QLN_Scene *scene, const QLN_E
                                              const QLN_Elem *second, const QLN_Elem *result,
                                              QLN_Elem *firstFcurve, QLN_Elem *secondFcurve);
 
-// --- QLN_relationCreate calls these for types that need more than a relation; the type stands above each
+// ---- QLN_relationCreate calls these for types that need more than a relation; the type stands above each
 
 // VN_REL_POSITION_LIMIT; not for joints
 int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *reference,

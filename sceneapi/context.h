@@ -62,7 +62,7 @@ int QLN_cusOperatorGetNbInstances(const QLN_Scene *scene, const char *module, co
 int QLN_cusOperatorGetInstances(const QLN_Scene *scene, const char *module, const char *effect, int nb,
                                 QLN_Elem *icons);
 
-// --- An instance, by its icon. Texts go into buffers of `size` bytes: their length and one more
+// ---- An instance, by its icon. Texts go into buffers of `size` bytes: their length and one more
 int QLN_cusOperatorGetModuleNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length);
 int QLN_cusOperatorGetModuleName(const QLN_Scene *scene, const QLN_Elem *icon, int size, char *moduleName);
 int QLN_cusOperatorGetNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length);

@@ -12,7 +12,7 @@ struct QLN_SubElem;
 int QLN_ctrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *vertices,
                              int *vtx_idx); // numbers of the vertices, -1 for none
 
-// --- Of corners
+// ---- Of corners
 
 int QLN_ctrlVertexGetPositions(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *vertices,
                                QLN_DVector *pos);

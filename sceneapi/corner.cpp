@@ -11,11 +11,11 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
+#include "sceneapi/attachment.h"
 #include "sceneapi/mesh.h"
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/types.h"
 #include "sceneapi/vertices.h"
-#include "sceneapi/attachment.h"
 
 static bool isLoose(const QLN_SubElem &handle)
 {
@@ -94,7 +94,7 @@ static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char
     return qln_subElementsResult(call.function, call.count, nbGood);
 }
 
-// --- reading. A separator has no values of its own and reads as the first corner of the loop before it
+// ---- Reading. A separator has no values of its own and reads as the first corner of the loop before it
 
 // Gets the values of corners and separators in their order, and calls put(index, value) for each.
 template <class Value, class Put>
@@ -250,7 +250,7 @@ int QLN_polyCtrlVertexGetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
         });
 }
 
-// --- writing
+// ---- Writing
 
 // set(corner, index) writes one value. finish(model, mesh) comes last and returns whether the other shapes could
 // follow.
@@ -338,7 +338,7 @@ int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
         });
 }
 
-// --- coordinates from a projection
+// ---- Coordinates from a projection
 
 static bool hasTexture(const __VN_Model *model, const __VN_LclMap *texture)
 {
@@ -417,7 +417,7 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
         });
 }
 
-// --- from vertices to corners
+// ---- From vertices to corners
 
 int qln_meshGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                             int count, const int *indices, QLN_SubElem *sub_el)

@@ -32,7 +32,7 @@ int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
 int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, const QLN_Elem *t2d,
                                          int nb, QLN_SubElem *sub_el, float *uTxt, float *vTxt);
 
-// --- Inside the scene API, for control_vertex.h
+// ---- Inside the scene API, for control_vertex.h
 
 int qln_polyCtrlVertexGetIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                  int *vtx_idx);

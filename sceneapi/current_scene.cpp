@@ -71,7 +71,7 @@ int QLN_sceneGetCurrent(QLN_Scene *scene)
     return 0;
 }
 
-// --- switching
+// ---- Switching
 
 static void bringIntoCore(const QLN_Scene *scene)
 {

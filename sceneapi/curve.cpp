@@ -116,7 +116,7 @@ int QLN_curveGetSamples(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType 
     });
 }
 
-// --- at a parameter
+// ---- At a parameter
 
 static double wrapped(const VN_NurbsDir &dir, double u)
 {

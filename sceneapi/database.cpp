@@ -25,7 +25,7 @@
 
 static constexpr size_t pathLimit = 1023; // of new paths; file names are added to them in buffers of 1024
 
-// --- numbers
+// ---- Numbers
 
 static int databaseGetId(VN_DbInfo *db)
 {
@@ -62,7 +62,7 @@ char *QLN_extractPathSeparator(const char *path)
     return path ? const_cast<char *>(strrchr(path, '/')) : nullptr;
 }
 
-// --- searches
+// ---- Searches
 
 // Finds a database by the folder that the path leads to, whatever links are on the way.
 static VN_DbInfo *databaseGetByPath(const char *path)
@@ -105,7 +105,7 @@ static bool isDatabase(std::string path)
     return vn_currentDict() && VN_dbCheckDatabaseExistence(path.data(), vn_currentDict());
 }
 
-// --- the newer functions
+// ---- The newer functions
 
 int QLN_databaseGetCurrent(int *dbase, int input)
 {
@@ -312,7 +312,7 @@ int QLN_databaseDelete(const char *name)
     return 0;
 }
 
-// --- its texts
+// ---- Its texts
 
 static int getLength(int dbase, char *VN_DbInfo::*text, int *length, const char *missing)
 {
@@ -364,7 +364,7 @@ int QLN_databaseGetPath(int dbase, int size, char *path)
                    "QLN_databaseGetPath()path:", "Buffer is too small for the database path.\n");
 }
 
-// --- the older functions
+// ---- The older functions
 
 int QLN_dbGet(const char *name)
 {

@@ -16,7 +16,7 @@ struct VN_DbListNode;
 // list, the numbers of those behind it go down by one. A path without "/" is the name of a listed database, or else a
 // folder of the working directory.
 
-// --- The list
+// ---- The list
 
 // Lists it if it isn't listed yet; VN_ERR_NOT_A_DATABASE: no database there
 int QLN_databaseLoad(const char *path, int *dbase);
@@ -52,7 +52,7 @@ int QLN_dbOpen(const char *path);
 int QLN_dbCreate(const char *path, const char *name, int writeList);
 int QLN_dbDelete(int dbase, int force); // returns a status; without `force` only an empty database is deleted
 
-// --- Names of files: [prefix-]name[.version-precision][.suffix]
+// ---- Names of files: [prefix-]name[.version-precision][.suffix]
 
 // Each buffer takes strlen(file) + 2 bytes. A suffix counts only behind a version: "lib-cube.hrc" is lib, cube.hrc, 1,
 // 0 and no suffix
@@ -67,7 +67,7 @@ int QLN_filenameCheckVersionString(const char *text, char **vers, char **prec, i
 char *QLN_dbFilenameVerify(const char *file);
 char *QLN_extractPathSeparator(const char *path); // the last "/" in the text, or null
 
-// --- Files
+// ---- Files
 
 // These work with file names and the index of a dictionary; QLN_sceneLoad, QLN_elementLoad and their like work with
 // handles. mode 2 writes geometry as it is deformed now

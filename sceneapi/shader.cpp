@@ -33,7 +33,7 @@ static int internalError(int line)
     return VN_error(VN_ERR_INTERNAL, "build/shader", line);
 }
 
-// --- creating a shader from a file
+// ---- Creating a shader from a file
 
 static void cutSuffix(std::string *name, const std::string &suffix)
 {
@@ -88,7 +88,7 @@ static int load(const int *shaderDb, int chapter, const char *name, __VN_UDF **r
         VN_udfDispose(instance);
         return internalError(__LINE__);
     }
-    VN_udfSetActive(instance, 1);
+    VN_udfSetActive(instance, /*active=*/1);
     *result = instance;
     return 0;
 }
@@ -96,7 +96,7 @@ static int load(const int *shaderDb, int chapter, const char *name, __VN_UDF **r
 int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,
                      const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader)
 {
-    QLN_elemInit(shader, scene->dictIndex, chapter, -1, -1);
+    QLN_elemInit(shader, scene->dictIndex, chapter, /*elemid=*/-1, /*groupid=*/-1);
     // The owner has either a slot, or a list with its count.
     if (!qln_isShaderChapter(chapter) || (slot ? count || list : !count || !list))
         return internalError(__LINE__);
@@ -117,7 +117,7 @@ int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, cons
     });
 }
 
-// --- names and switches
+// ---- Names and switches
 
 int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
 {
@@ -188,7 +188,7 @@ int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short 
                       });
 }
 
-// --- parameters
+// ---- Parameters
 
 static custom_value_struct *valuesOf(__VN_UDF *instance)
 {
@@ -221,8 +221,6 @@ static int cutComponent(std::string *name)
     return int(component);
 }
 
-static constexpr int curvesOfValue = 4; // one for each component of a colour
-
 // The parameter, and the number by which handles of its curves name it (fcurve.h)
 static int findValue(__VN_UDF *instance, const char *name, custom_value_struct **result, int *index)
 {
@@ -231,7 +229,7 @@ static int findValue(__VN_UDF *instance, const char *name, custom_value_struct *
 
     *index = 0;
     for (custom_value_struct *value = valuesOf(instance); value;
-         value = value->next, *index += curvesOfValue) {
+         value = value->next, *index += qln_curvesOfValue) {
         const std::string valueName = value->name ? value->name : "";
         const bool isColour = value->type == VN_CUSTOM_COLOUR;
         if (valueName != (isColour ? colour : name))
@@ -245,8 +243,6 @@ static int findValue(__VN_UDF *instance, const char *name, custom_value_struct *
     return VN_error(VN_ERR_SYMBOL_NOT_FOUND, "shaderFcurveGetByName():", name);
 }
 
-static constexpr int curveChapters = 180; // handles of a shader's curves have its chapter plus this
-
 int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, const char *name,
                              QLN_Elem *fcurve)
 {
@@ -258,17 +254,18 @@ int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, con
                           if (const int status = findValue(instance, name, &value, &index))
                               return status;
 
-                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + curveChapters, -1, index);
+                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + qln_curveChapters,
+                                       /*elemid=*/-1, index);
                           if (value->type != VN_CUSTOM_FLOAT && value->type != VN_CUSTOM_COLOUR)
                               return VN_error(VN_ERR_SYMBOL_TYPE, function, name);
-                          ::fcurve *&slot = value->fcv[index % curvesOfValue];
+                          ::fcurve *&slot = value->fcv[index % qln_curvesOfValue];
                           if (slot)
                               return VN_error(VN_ERR_FCURVE_EXISTS, function);
                           slot = VN_fcurveAllocate(/*type=*/0, value);
                           if (!slot)
                               return VN_error(VN_ERR_MEMORY, "QLN_mrshaderFcurveCreate");
                           slot->interp = VN_INTERP_SPLINE;
-                          vn_udfSetDirty(instance, 1);
+                          vn_udfSetDirty(instance, /*dirty=*/1);
                           fcurve->elemid = shader->elemid;
                           return 0;
                       });
@@ -282,13 +279,13 @@ int QLN_mrshaderFcurveGet(const QLN_Scene *scene, const QLN_Elem *shader, const 
                           int index;
                           if (const int status = findValue(instance, name, &value, &index))
                               return status;
-                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + curveChapters,
-                                       value->fcv[index % curvesOfValue] ? shader->elemid : -1, index);
+                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + qln_curveChapters,
+                                       value->fcv[index % qln_curvesOfValue] ? shader->elemid : -1, index);
                           return 0;
                       });
 }
 
-// --- parameters that are lists of models or lights
+// ---- Parameters that are lists of models or lights
 
 static bool hasArray(const __VN_UDF *instance, int chapter, int arrayId)
 {
@@ -342,7 +339,7 @@ int QLN_mrshaderGetArrayElements(const QLN_Scene *scene, const QLN_Elem *shader,
                 return status;
             for (int i = 0; i < nb; ++i)
                 QLN_elemInit(&elements[i], scene->dictIndex, chapter,
-                             i < int(indexes.size()) ? indexes[size_t(i)] : -1, -1);
+                             i < int(indexes.size()) ? indexes[size_t(i)] : -1, /*groupid=*/-1);
             return nb == int(indexes.size())
                        ? 0
                        : VN_error(QLN_ERR_COUNT, "shaderGetArrayElements(): Incorrect element count given");

@@ -13,7 +13,8 @@ struct custom_value_struct;
 int QLN_mrshaderGetNameLength(const QLN_Scene *scene, const QLN_Elem *shader, int *length);
 int QLN_mrshaderGetName(const QLN_Scene *scene, const QLN_Elem *shader, int size, char *buffer);
 int QLN_mrshaderGetActive(const QLN_Scene *scene, const QLN_Elem *shader, short *active);
-int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short active); // 0: renders leave it out
+// 0: renders leave it out
+int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short active);
 
 // The first entry of the list of its parameters (core/opensyst/custom_dialog.h). The shader keeps the list
 int QLN_mrshaderGetCustomValueList(const QLN_Scene *scene, const QLN_Elem *shader,
@@ -38,7 +39,7 @@ int QLN_mrshaderAddArrayElements(const QLN_Scene *scene, const QLN_Elem *shader,
 int QLN_mrshaderRemoveArrayElements(const QLN_Scene *scene, const QLN_Elem *shader, int arrayid, int nb,
                                     const QLN_Elem *elements);
 
-// --- Inside the scene API
+// ---- Inside the scene API
 
 bool qln_isShaderChapter(int chapter); // one of the nine chapters of shaders
 
@@ -50,14 +51,18 @@ int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
 // The element and its record, checked whatever the verification flags say
 int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
 
-// --- The curves of a shader's parameters. Each value has four slots, for the components of a colour; other values use
+// ---- The curves of a shader's parameters. Each value has four slots, for the components of a colour; other values use
 // the first. The handle's `groupid` is the number of the slot: 4 x place of the value + slot
 
-int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // checks whatever the verification flags say
+constexpr int qln_curveChapters = 180; // handles of a shader's curves have its chapter plus this
+constexpr int qln_curvesOfValue = 4;
+
+// Checks whatever the verification flags say
+int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve);
 int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_value_struct **value, int *slot);
 int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve); // resets the handle to -1
 
-// --- Creating and destroying shaders. shaderDb: number of the database; chapter: the kind of shader
+// ---- Creating and destroying shaders. shaderDb: number of the database; chapter: the kind of shader
 
 // Creates a shader for the owner's record, in the field or the list for shaders of that kind
 int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,

@@ -107,7 +107,7 @@ static int get(const Call &call, int count, QLN_Elem *shaders)
     return withSlot(call, [&](__VN_Elem *, __VN_UDF **slot) {
         for (int i = 0; i < count; ++i)
             QLN_elemInit(&shaders[i], call.scene->dictIndex, call.chapter,
-                         i == 0 && *slot ? (*slot)->elemIndex : -1, -1);
+                         i == 0 && *slot ? (*slot)->elemIndex : -1, /*groupid=*/-1);
         const int available = *slot ? 1 : 0;
         return count <= available
                    ? 0
@@ -138,7 +138,7 @@ OWNER(texture2D, VN_CHAP_TEXTURES2D)
 OWNER(texture3D, VN_CHAP_TEXTURES3D)
 OWNER(light, VN_CHAP_LIGHTS)
 
-// --- destroying shaders
+// ---- Destroying shaders
 
 __VN_Elem *qln_shaderOwner(__VN_Elem *shader, int *chapter)
 {
@@ -181,7 +181,7 @@ int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader)
 
         VN_edDisposeUDF(instance, instance->chapterId);
         VN_udfDispose(instance);
-        QLN_elemInit(shader, -1, -1, -1, -1);
+        QLN_elemInit(shader, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
         return 0;
     });
 }

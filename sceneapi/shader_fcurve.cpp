@@ -9,9 +9,6 @@
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 
-static constexpr int chapterStep = 180; // handles of a shader's curves have its chapter plus this
-static constexpr int curvesOfValue = 4; // one for each component of a colour
-
 bool qln_isShaderChapter(int chapter)
 {
     return vn_isShaderChapter(vn_chapterKind(chapter));
@@ -48,7 +45,7 @@ int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
 static QLN_Elem shaderOf(const QLN_Elem *fcurve)
 {
     QLN_Elem shader = *fcurve;
-    shader.chapid -= chapterStep;
+    shader.chapid -= qln_curveChapters;
     return shader;
 }
 
@@ -70,13 +67,13 @@ int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_valu
         vn_udfParseValues(instance);
 
     custom_value_struct *parameter = fcurve->groupid >= 0 ? instance->values : nullptr;
-    for (int remaining = fcurve->groupid / curvesOfValue; parameter && remaining > 0; --remaining)
+    for (int remaining = fcurve->groupid / qln_curvesOfValue; parameter && remaining > 0; --remaining)
         parameter = parameter->next;
     if (!parameter)
         return VN_error(VN_ERR_ELEMENT, "qln_shaderFcurveQLN2VN(): fcurve:");
 
     *value = parameter;
-    *slot = fcurve->groupid % curvesOfValue;
+    *slot = fcurve->groupid % qln_curvesOfValue;
 
     return 0;
 }
@@ -95,8 +92,8 @@ int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
         return VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
 
     VN_fcurveDispose(&value->fcv[slot]);
-    vn_udfSetDirty(vn_shaderOf(elem), 1);
-    QLN_elemInit(fcurve, -1, -1, -1, -1);
+    vn_udfSetDirty(vn_shaderOf(elem), /*dirty=*/1);
+    QLN_elemInit(fcurve, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
 
     return 0;
 }

@@ -82,7 +82,7 @@ int QLN_modelRemoveShape(const QLN_Scene *scene, const QLN_Elem *element, int sh
     });
 }
 
-// --- how the model changes from shape to shape
+// ---- How the model changes from shape to shape
 
 // Calls work(model) for a model that has further shapes.
 template <class Work>
@@ -136,7 +136,7 @@ int QLN_modelSetShapeAnimMode(const QLN_Scene *scene, const QLN_Elem *element, i
     });
 }
 
-// --- curves
+// ---- Curves
 
 int QLN_modelFcurveGetShapeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve)
 {

@@ -16,7 +16,7 @@ int QLN_modelAddShape(const QLN_Scene *scene, const QLN_Elem *element, float tim
                       const QLN_DVector *vertices, int *shape);
 int QLN_modelRemoveShape(const QLN_Scene *scene, const QLN_Elem *element, int shape);
 
-// --- How the model changes from shape to shape. QLN_ERR_NO_SHAPES: it has no further shapes
+// ---- How the model changes from shape to shape. QLN_ERR_NO_SHAPES: it has no further shapes
 
 // VN_ShapeInterpolation
 int QLN_modelGetShapeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, int *interpolation);

@@ -27,7 +27,7 @@ int qln_splineCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int
                             QLN_PART_SPLINE_POINT, vtx_idx);
 }
 
-// --- from the caller's description
+// ---- From the caller's description
 
 namespace
 {
@@ -126,7 +126,7 @@ int QLN_splineEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType
                                [&](int *status) { return newSpline(given, status); });
 }
 
-// --- open or closed
+// ---- Open or closed
 
 int QLN_splineSetClosed(const QLN_Scene *scn, const QLN_Elem *el, short closed)
 {

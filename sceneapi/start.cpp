@@ -44,9 +44,9 @@ static void startSettings()
 
 static void readIcons(const std::string &resources)
 {
-    VN_lightIcon = VN_omodelBinaryRead((resources + "/LIGHT_ICON").c_str(), nullptr, 0);
-    VN_bulbIcon = VN_omodelBinaryRead((resources + "/BULB_ICON").c_str(), nullptr, 0);
-    VN_cameraIcon = VN_omodelBinaryRead((resources + "/CAMERA_ICON").c_str(), nullptr, 0);
+    VN_lightIcon = VN_omodelBinaryRead((resources + "/LIGHT_ICON").c_str(), /*model=*/nullptr, /*mode=*/0);
+    VN_bulbIcon = VN_omodelBinaryRead((resources + "/BULB_ICON").c_str(), /*model=*/nullptr, /*mode=*/0);
+    VN_cameraIcon = VN_omodelBinaryRead((resources + "/CAMERA_ICON").c_str(), /*model=*/nullptr, /*mode=*/0);
 }
 
 static bool startCore(const char *resources, bool loadDatabases)
@@ -74,7 +74,7 @@ static bool startCore(const char *resources, bool loadDatabases)
 
 int QLN_Init(const char *resourcePath, int loadDatabases)
 {
-    return QLN_InitInternal(resourcePath, loadDatabases, nullptr);
+    return QLN_InitInternal(resourcePath, loadDatabases, /*sdkVersion=*/nullptr);
 }
 
 // A host may hold several tools, and each of them calls this. The scenes of earlier tools have to stay.

@@ -116,7 +116,7 @@ static std::vector<VN_Dpoint2D> pointsOf(const VN_NurbsSrf *surface, const Curve
     return points;
 }
 
-// --- lists
+// ---- Lists
 
 int QLN_nurbsSurfaceGetNbTrimCurves(const QLN_Scene *scene, const QLN_Elem *surface, int which, int *nCrv)
 {
@@ -183,7 +183,7 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
         });
 }
 
-// --- what can be done with each
+// ---- What can be done with each
 
 // Calls work(handle, index, surface, its curves) for each curve that exists. The result is the handle's status
 template <class Work>
@@ -315,7 +315,7 @@ static int extract(const QLN_Scene *scene, const QLN_Elem *surface, QLN_SubElem 
             return VN_error(QLN_ERR_SUBELEMENT, "QLN_surfaceCurveExtract(): Invalid subelement");
         }
         const Curves curves(srf, QLN_CURVES_BOTH);
-        if (const int status = verify(surface, srf, curves, 1, handle))
+        if (const int status = verify(surface, srf, curves, /*nb=*/1, handle))
             return status;
 
         __VN_NurbsCrv *curve =
@@ -350,7 +350,8 @@ int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int
     return qln_inScene(scene, [&] {
         int nbGood = 0, failure = 0;
         for (int i = 0; i < nb && failure == 0; ++i) {
-            QLN_elemInit(&out[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], -1, -1);
+            QLN_elemInit(&out[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], /*elemid=*/-1,
+                         /*groupid=*/-1);
             failure = extract(scene, surface, &psubelmCrv[i], &out[i]);
             psubelmCrv[i].status = failure;
             nbGood += failure == 0;
@@ -359,7 +360,7 @@ int QLN_surfaceCurveExtract(const QLN_Scene *scene, const QLN_Elem *surface, int
     });
 }
 
-// --- trimming, and removing trims
+// ---- Trimming, and removing trims
 
 // All shapes of a model get the same trims, and each shape keeps its points.
 static void installCurves(__VN_Model *model, const VN_NurbsSrf *changed, int which)
@@ -375,7 +376,7 @@ static void installCurves(__VN_Model *model, const VN_NurbsSrf *changed, int whi
             VN_nurbsSrfTrmDispose(&srf);
             VN_nurbsSrfTrmCpy(srf, changed);
         }
-        srf->uniformity = 2; // keeps these knots, on which the curves depend
+        srf->uniformity = VN_KNOTS_NON_UNIFORM; // keeps these knots, on which the curves depend
         VN_nurbsSrfDisposeLines(srf);
     }
     VN_modelTouchGeometry(model);

@@ -7,7 +7,7 @@ struct QLN_Scene;
 int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_texture3DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
-// --- The picture of a 2D texture: the name of its file, without ".pic"
+// ---- The picture of a 2D texture: the name of its file, without ".pic"
 
 int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *element, int *length);
 
@@ -24,7 +24,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
 // QLN_ERR_PICTURE: the picture can't be read, and the texture stays as it was
 int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const QLN_Elem *model);
 
-// --- Other functions for textures
+// ---- Other functions for textures
 
 // Makes a new texture, named t2d1 and so on. It shows the picture that stands in for missing ones
 int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element);

@@ -54,7 +54,7 @@ static void setDirty(__VN_Elem *elem, __VN_LclMap *texture)
     elem->dirty = 1;
 }
 
-// --- the picture's name
+// ---- The picture's name
 
 int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *element, int *length)
 {
@@ -117,7 +117,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
     });
 }
 
-// --- on polygons
+// ---- On polygons
 
 // The texture then only changes the colours of the surface.
 static void resetAmounts(__VN_LclMap *texture)
@@ -159,7 +159,7 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
     });
 }
 
-// --- creating a texture
+// ---- Creating a texture
 
 static __VN_LclMap *newTexture()
 {
@@ -192,7 +192,7 @@ int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element)
     });
 }
 
-// --- masking
+// ---- Masking
 
 int QLN_texture2DGetMasking(const QLN_Scene *scene, const QLN_Elem *element, int *masking)
 {

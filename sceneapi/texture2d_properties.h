@@ -66,7 +66,7 @@ int QLN_texture2DSetAlternate(const QLN_Scene *scene, const QLN_Elem *element, s
 int QLN_texture2DGetAnim(const QLN_Scene *scene, const QLN_Elem *element, int *value);
 int QLN_texture2DSetAnim(const QLN_Scene *scene, const QLN_Elem *element, int value);
 
-// --- Curves
+// ---- Curves
 
 int QLN_texture2DFcurveCreateUScale(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);
 int QLN_texture2DFcurveGetUScale(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve);

@@ -63,7 +63,8 @@ int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTri
             const auto [entry, isNew] = indexes.try_emplace(material, -1);
             if (isNew && material)
                 entry->second = vn_indexOf(vn_elementOf(material));
-            QLN_elemInit(&materials[i], el->ed, scn->chapIds.id[VN_CHAP_MATERIALS], entry->second, -1);
+            QLN_elemInit(&materials[i], el->ed, scn->chapIds.id[VN_CHAP_MATERIALS], entry->second,
+                         /*groupid=*/-1);
         }
         return nbTriangles == model->nbRenTri ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect triangle count given");
     });
@@ -89,7 +90,7 @@ int QLN_triangleGetCtrlVertices(const QLN_Scene *scn, const QLN_Elem *el, VN_Geo
     });
 }
 
-// --- corners
+// ---- Corners
 
 static const VN_RVertex *vertexOf(const __VN_Model *model, const QLN_SubElem &corner)
 {
@@ -143,7 +144,7 @@ int qln_triCtrlVertexGetNormals(const QLN_Scene *scn, const QLN_Elem *el, int nb
     return status ? status : getVectors(scn, el, nb, vertices, normals, &VN_RVertex::normal);
 }
 
-// --- texture coordinates: a vertex has a pair for each texture of its triangle's material, then for each of the model
+// ---- Texture coordinates: a vertex has a pair for each texture of its triangle's material, then for each of the model
 
 static int chainLength(const __VN_LclMap *first)
 {

@@ -34,7 +34,7 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
                                           QLN_SubElem *ctrl_vertices, int nbTextures, QLN_Elem *textures,
                                           float *uTxt, float *vTxt);
 
-// --- Inside the scene API, for control_vertex.h
+// ---- Inside the scene API, for control_vertex.h
 
 int qln_triCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *vertices,
                                 int *vtx_idx);

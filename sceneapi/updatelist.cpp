@@ -29,7 +29,7 @@ static int findList(const QLN_Scene *scene, VN_UpdList **list)
     return *list ? 0 : VN_error(QLN_ERR_SCENE, "Invalid Scene referenced");
 }
 
-// --- the list
+// ---- The list
 
 int QLN_updatelistClear(const QLN_Scene *scene)
 {
@@ -73,7 +73,7 @@ int QLN_updatelistGet(const QLN_Scene *scene)
     return qln_inScene(scene, [&] { return makeAnew(list); });
 }
 
-// --- queries
+// ---- Queries
 
 int QLN_updatelistGetNbElements(const QLN_Scene *scene, int *nb)
 {
@@ -155,7 +155,7 @@ int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *n
     return queryStatus ? queryStatus : status;
 }
 
-// --- evaluation
+// ---- Evaluation
 
 static int nearestFrame(const QLN_Scene *scene, float seconds)
 {

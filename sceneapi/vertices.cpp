@@ -14,7 +14,7 @@
 #include "sceneapi/model_properties.h"
 #include "sceneapi/subelement.h"
 
-// --- points of a geometry
+// ---- Points of a geometry
 
 int qln_pointInRecord(const void *geometry, VN_ModelType type, int point)
 {
@@ -129,7 +129,7 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     return 0;
 }
 
-// --- points of a model
+// ---- Points of a model
 
 // Calls work(model, number of points to handle) for a caller with room for `count` points. Returns its status, or
 // QLN_ERR_COUNT if that is 0 and the model has more or fewer points.
@@ -216,7 +216,7 @@ int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
     });
 }
 
-// --- handles
+// ---- Handles
 
 static int handleKind(VN_ModelType type)
 {

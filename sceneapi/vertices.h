@@ -33,7 +33,7 @@ int QLN_modelGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN
 int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, int *tagged);
 int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *tagged);
 
-// --- The triangles that a model is rendered with. Here shapes are numbered from 1: index 0 gives VN_ERR_ELEMENT.
+// ---- The triangles that a model is rendered with. Here shapes are numbered from 1: index 0 gives VN_ERR_ELEMENT.
 // QLN_ERR_LINES_ONLY: curves have no triangles
 
 int QLN_modelGetNbTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
@@ -49,7 +49,7 @@ int QLN_modelGetTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int
 // Also of models below it and of later siblings
 int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element);
 
-// --- Inside the scene API, with the scene current
+// ---- Inside the scene API, with the scene current
 
 // The record of a patch has its points along V first. These convert a point's number in the scene API to that in the
 // record, and back; for other geometries both are equal

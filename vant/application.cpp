@@ -72,7 +72,7 @@ const char *readOptions(int count, const char *const *arguments, Options *option
     return options->resources.empty() ? "The resource directory is missing." : nullptr;
 }
 
-// ---- The core: started as for programs without a screen, then extended ----
+// ---- The core: started as for programs without a screen, then extended
 
 // Each user has a list of databases, which starts as a copy of the installed one.
 static std::string databaseList(const fs::path &resources)
@@ -103,7 +103,7 @@ bool startCore(const Options &options)
     return true;
 }
 
-// ---- The screen ----
+// ---- The screen
 
 static void openMainWindow()
 {
@@ -166,7 +166,7 @@ bool openScreen(const std::string &resources)
     return true;
 }
 
-// ---- The scene ----
+// ---- The scene
 
 static VN_DbInfo *findDatabase(const std::string &name)
 {
@@ -210,7 +210,8 @@ bool findLatestScene(Options *options)
 void forgetDatabase(const Options &options)
 {
     if (VN_DbInfo *db = findDatabase(options.database))
-        VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, db, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            /*listDir=*/nullptr);
 }
 
 std::string whatIsMissing(const Options &options)
@@ -251,7 +252,7 @@ bool loadScene(const Options &options)
     return loaded;
 }
 
-// ---- The modules ----
+// ---- The modules
 
 bool runModules()
 {

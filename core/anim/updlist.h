@@ -172,8 +172,8 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
                         int selectedOnly);
 
 // These sort into localUpdList: what one element needs, or the selected elements with all that depends on them, which
-// are marked as `selected` too. implicit 1: also by dependencies that aren't stored as relations. While the scene's list is clean, the nodes for one element are taken from it, which is
-// much faster than sorting the whole scene
+// are marked as `selected` too. implicit 1: also by dependencies that aren't stored as relations. While the scene's
+// list is clean, the nodes for one element are taken from it, which is much faster than sorting the whole scene
 int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapter, int index, int group,
                                int walkOnly);
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,

@@ -440,8 +440,8 @@ vn_PassingTime::~vn_PassingTime()
                     known.timedAtStart |= isAsLeft ? known.timedSinceSave & bit : 0;
                 }
                 known.lastResults[i] = number;
-                // Commands are compared exactly, files only up to rounding. But many steps as small as rounding errors can
-                // also lead away from the value in the file.
+                // Commands are compared exactly, files only up to rounding. But many steps as small as rounding errors
+                // can also lead away from the value in the file.
                 const bool leavesFile =
                     isSame(before, known.saved[i], size) && !isSame(number, known.saved[i], size);
                 if (leavesFile || !isSame(number, before, size))

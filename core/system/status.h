@@ -6,8 +6,8 @@
 #include <string>
 
 // All messages to the user (core/system/user.h). In the editor they appear in the status area below the views, and all
-// but plain status texts are also written to the log, the file "vant.status" in the temporary folder. Other programs get
-// each message as one line, on any thread.
+// but plain status texts are also written to the log, the file "vant.status" in the temporary folder. Other programs
+// get each message as one line, on any thread.
 
 // kind: a VN_SEVERITY_ value; messages, warnings and errors are logged
 void VN_statusDisplayMessage(const char *text, int kind);

@@ -11,7 +11,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/devices.h"
 
-// --- Edits of one key
+// ---- Edits of one key
 
 static void setTag(VN_Fcvkey &key, int tag)
 {
@@ -28,7 +28,7 @@ static void flipLock(VN_Fcvkey &key)
     vn_fkeySetType(key, vn_fkeyType(key) == VN_KEY_FREE ? VN_KEY_LOCKED : VN_KEY_FREE);
 }
 
-// --- Keys to edit
+// ---- Keys to edit
 
 static fcurve *selectedCurve(const __VN_GrafNode *node)
 {
@@ -109,7 +109,7 @@ static void editFramedKeys(VN_Event *event, Edit edit)
     }
 }
 
-// --- Commands
+// ---- Commands
 
 void vn_fcurveSetAllKeyTags(int tag, int toggle)
 {

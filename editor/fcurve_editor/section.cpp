@@ -258,7 +258,7 @@ int VN_rawfcurveRead()
         VN_systemNotice("Unable to read raw fcurve", "", path.c_str());
         return 0;
     }
-    const int done = vn_rawfcurveAsciiRead(file, &buffer, nullptr);
+    const int done = vn_rawfcurveAsciiRead(file, &buffer, /*owner=*/nullptr);
     fclose(file);
     if (done)
         repairKeys(buffer);

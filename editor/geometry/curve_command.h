@@ -33,8 +33,8 @@ void vn_detachDeleteHole(VN_Event *event);
 
 int vn_doSkin(VN_Event *event);    // 0: the mode ends
 int vn_fourSided(VN_Event *event); // 1: tried to make a surface
-void vn_nurbsFourSidedDialog(
-    __VN_FourSidedData **data); // gives a new record with the choice, even if cancelled
+// Gives a new record with the choice, even if cancelled
+void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 
 void vn_modelCut(VN_Event *event);             // cuts a curve or surface in two where it is picked
 void vn_cutPatch(__VN_Model *model, int pick); // pick: a sample of a line (VN_patchHitAll)

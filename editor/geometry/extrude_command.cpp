@@ -53,7 +53,7 @@ struct Settings {
 
 static Settings settings; // those that were last accepted
 
-// ---- The dialog ----
+// ---- The dialog
 
 using enum dialogs::extrusion::Item;
 
@@ -187,7 +187,7 @@ static DataPtr askForSettings(bool isNurbs)
     return nullptr;
 }
 
-// ---- The command ----
+// ---- The command
 
 static bool isPath(const __VN_Model *path)
 {

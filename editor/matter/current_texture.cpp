@@ -20,7 +20,7 @@
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 
-// ---- The control panel ----
+// ---- The control panel
 
 // Numbers of the support while it is shown, otherwise of the picture on it
 
@@ -32,9 +32,10 @@ void VN_displayTxtScal(__VN_LclMap *texture)
 
 void VN_displayTxtRot(__VN_LclMap *texture)
 {
-    constexpr float DEGREES = 57.29577951f;
+    constexpr float DEGREES_PER_RADIAN = 57.29577951f;
     vn_showInPanel(VN_CELL_ROTATE_X,
-                   {texture->rot.x * DEGREES, texture->rot.y * DEGREES, texture->rot.z * DEGREES});
+                   {texture->rot.x * DEGREES_PER_RADIAN, texture->rot.y * DEGREES_PER_RADIAN,
+                    texture->rot.z * DEGREES_PER_RADIAN});
 }
 
 void VN_displayTxtTrans(__VN_LclMap *texture)

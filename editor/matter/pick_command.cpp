@@ -33,7 +33,8 @@ void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes)
     vn_showNodes(2, nodes);
     gl::swapbuffers();
     vn_letUserLook(0.5f);
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
 }
 
 std::vector<__VN_GrafNode *> vn_selectedNodes()

@@ -21,8 +21,8 @@ void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes);
 
 std::vector<__VN_GrafNode *> vn_selectedNodes(); // of the current scene, in the order of its list
 
-// Counts the selected models, for commands that need exactly one. Parts that are selected with their branch don't count.
-// *last: the last one, or null
+// Counts the selected models, for commands that need exactly one. Parts that are selected with their branch don't
+// count. *last: the last one, or null
 int vn_countSelectedModels(__VN_GrafNode **last);
 
 // Returns the selected models that can have materials. Metaballs have the material of their system: if only a metaball

@@ -23,9 +23,9 @@ enum : int { WITH_ALPHA = 2, COLOUR_MAPPED = 5 }; // VN_Image::photoMetric
 
 std::string vn_askPicturePath(const char *start, const char *title, bool writes)
 {
-    VN_Textlist *files =
-        VN_dialogGetMultiIconFileNamePath(nullptr, start, "Picture:", vn_currentDirectory().c_str(),
-                                          /*multiple=*/0, /*unused=*/0, writes, title);
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(/*suffix=*/nullptr, start,
+                                                           "Picture:", vn_currentDirectory().c_str(),
+                                                           /*multiple=*/0, /*unused=*/0, writes, title);
     const std::string path = files ? files->entries[0].text : "";
     VN_textListDispose(&files);
     return path;
@@ -33,7 +33,7 @@ std::string vn_askPicturePath(const char *start, const char *title, bool writes)
 
 int vn_askImage(const std::string &path)
 {
-    const File file(VN_ImageOpenFile(path.c_str(), nullptr));
+    const File file(VN_ImageOpenFile(path.c_str(), /*format=*/nullptr));
     if (!file || file->numberOfImages < 2)
         return 0;
     std::vector<std::string> titles;
@@ -86,7 +86,7 @@ static bool write(const File &file, VN_ImageMem &image, int width, int height, c
 
 bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
 {
-    const File file(VN_ImageCreateFile(path.c_str(), nullptr));
+    const File file(VN_ImageCreateFile(path.c_str(), /*format=*/nullptr));
     if (!file)
         return false;
     VN_ImageABGR image(picture.width, picture.height);
@@ -104,7 +104,7 @@ bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette)
 {
-    const File file(VN_ImageCreateFile(path.c_str(), nullptr));
+    const File file(VN_ImageCreateFile(path.c_str(), /*format=*/nullptr));
     if (!file)
         return false;
     VN_ImageCMAP image(palette.size(), picture.width, picture.height);

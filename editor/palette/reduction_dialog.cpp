@@ -67,7 +67,7 @@ class ReductionDialog
         editor.waits = [this] { await(); };
         for (const int item : {LOADED, SAVED})
             VN_setItemTitle(dialog, item, "");
-        VN_setStateItem(dialog, SEQUENCE, 0);
+        VN_setStateItem(dialog, SEQUENCE, /*state=*/0);
         vn_chooseRadio(dialog, palettes, NEW_EACH);
         for (const auto &[item, text] : {std::pair(FIRST_FRAME, "1"), {LAST_FRAME, "100"}, {STEP, "1"}})
             VN_setTexed(dialog, item, text);

@@ -14,6 +14,7 @@
 #include "core/system/new_file.h"
 #include "core/system/status.h"
 #include "dialogs/crop_picture.h"
+#include "dialogs/texture_file_2d.h"
 #include "draw/interface_colours.h"
 #include "editor/database/chosen_file.h"
 #include "editor/picture/crop_view.h"
@@ -29,7 +30,7 @@
 namespace
 {
 
-constexpr int FILE_OF_EDITOR = 5; // item of the texture editor with the name of the picture's file
+constexpr int FILE_OF_EDITOR = dialogs::texture_file_2d::PICTURE;
 using enum dialogs::crop_picture::Item;
 
 // A scroll bar along one axis: an arrow at each end, and the thumb between them

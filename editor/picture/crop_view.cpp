@@ -494,7 +494,7 @@ class CropDrag
         if (edgeX || edgeY)
             dragEdges(edgeX, edgeY);
         else if (isInX && isInY)
-            dragEdges(nullptr, nullptr);
+            dragEdges(/*edgeX=*/nullptr, /*edgeY=*/nullptr);
     }
 
     bool moveWhole()
@@ -503,7 +503,7 @@ class CropDrag
         const VN_Irect &box = view->box;
         const bool isOn = x > box.xmin && x < box.xmax && y > box.ymin && y < box.ymax;
         if (isOn)
-            dragEdges(nullptr, nullptr, /*hasHandles=*/false);
+            dragEdges(/*edgeX=*/nullptr, /*edgeY=*/nullptr, /*hasHandles=*/false);
         return isOn;
     }
 
@@ -588,7 +588,7 @@ class CropDrag
 
 bool vn_cropMoveBox(VN_CropView *view)
 {
-    return CropDrag(view, nullptr, /*inCropDialog=*/false).moveWhole();
+    return CropDrag(view, /*shown=*/nullptr, /*inCropDialog=*/false).moveWhole();
 }
 
 int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dialog, int inCropDialog)

@@ -166,7 +166,7 @@ void vn_layGlow(const VN_Picture &frame, const VN_Picture &layer, int x, int y, 
     const Shine shine(frame);
     VN_Picture mask = layer;
     mask.red = mask.green = mask.blue = nullptr;
-    vn_layPicture(shine.picture, mask, x, y, VN_LAYER_COPY, 0);
+    vn_layPicture(shine.picture, mask, x, y, VN_LAYER_COPY, /*factor=*/0);
     copyBrightEdges(frame, shine.picture);
     spread(shine.picture, std::clamp<int>(radius, 0, INT16_MAX));
     vn_layPicture(frame, shine.picture, 0, 0, VN_LAYER_GLOW, factor);

@@ -98,7 +98,7 @@ static bool isWhole(const VN_Picture &picture)
 // Reads the picture with the image library, whose rows start at the bottom.
 static bool readForeignImage(const char *path, VN_Picture *picture)
 {
-    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path, nullptr));
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path, /*format=*/nullptr));
     if (!file)
         return false;
     if (file->readHeader() && file->width > 0 && file->height > 0) {

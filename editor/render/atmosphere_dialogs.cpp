@@ -214,7 +214,7 @@ void vn_dialogFading()
                                .chapter = &chapters::volumeShaders,
                                .element = nullptr};
     if (run(fading(), &shader) == 1) {
-        vn_udfReplace(nullptr, chapters::scenes, former, tracer.mratmshd);
+        vn_udfReplace(/*owner=*/nullptr, chapters::scenes, former, tracer.mratmshd);
     } else {
         VN_udfDispose(tracer.mratmshd);
         tracer.mratmshd = former;

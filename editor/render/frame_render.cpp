@@ -46,7 +46,7 @@ static void usePreviewSettings(bool inDialog)
     control.zinfo = 0;
 
     const VN_Camera *camera = VN_procData->camera;
-    if (inDialog) {
+    if (inDialog) { // the largest panel
         control.xres = std::min<int16_t>(control.xres, 500);
         control.yres = std::min<int16_t>(control.yres, 424);
     } else if (VN_defaultControl.resautoy && camera && camera->aspect > 0) {

@@ -78,7 +78,7 @@ void VN_setUpIconStuff()
         return;
     VN_iFnTab = static_cast<VN_IconFnTable *>(VN_calloc(1, sizeof(VN_IconFnTable)));
     for (int kind = VN_ICONTAG_FILE; kind < VN_ICONTAG_LEFT_OUT; ++kind)
-        VN_iconFnTabAddEntry(VN_iFnTab, nullptr,
+        VN_iconFnTabAddEntry(VN_iFnTab, /*action=*/nullptr,
                              kind == VN_ICONTAG_PIC ? vn_pictIconStdValue : vn_fileIconStdValue, kind);
     VN_iconFnTabAddEntry(VN_iFnTab, VN_dirIconStdAction, nullptr, VN_ICONTAG_DIRECTORY);
 
@@ -105,8 +105,8 @@ VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *l
 {
     int asIcons = 0;
     VN_getStateItem(dialog, AS_ICONS, &asIcons);
-    VN_scrollSetVisible(dialog, asIcons ? NAMES : ICONS, 0);
-    VN_scrollSetVisible(dialog, asIcons ? ICONS : NAMES, 1);
+    VN_scrollSetVisible(dialog, asIcons ? NAMES : ICONS, /*visible=*/0);
+    VN_scrollSetVisible(dialog, asIcons ? ICONS : NAMES, /*visible=*/1);
     if (asIcons) {
         VN_setItemTitle(dialog, DIRECTORY, "");
         VN_dirViewOpen(dialog, ICONS, view);
@@ -150,7 +150,8 @@ static bool mayWrite(const string &path, const char *suffix)
             return false;
         if (vn_fileState(file) == askedState)
             break;
-        changeNote = vn_whoSaved(file) + ", while you were asked."; // the user's answer was about the former file
+        changeNote =
+            vn_whoSaved(file) + ", while you were asked."; // the user's answer was about the former file
     }
     return true;
 }
@@ -207,14 +208,15 @@ VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *start
                                            int multiple, int)
 {
     return VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, vn_currentDirectory().c_str(),
-                                             multiple, /*unused=*/0, /*checkWrite=*/0, nullptr);
+                                             multiple, /*unused=*/0, /*checkWrite=*/0, /*title=*/nullptr);
 }
 
 char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
                                    const char *directory, int)
 {
-    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
-        suffix, startName, prompt, directory, /*multiple=*/0, /*unused=*/0, /*checkWrite=*/0, nullptr);
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, directory, /*multiple=*/0, /*unused=*/0,
+                                          /*checkWrite=*/0, /*title=*/nullptr);
     char *path = files ? stringCopy(files->entries[0].text) : nullptr;
     VN_textListDispose(&files);
     return path;

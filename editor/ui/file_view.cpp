@@ -14,6 +14,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "dialogs/browser.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/file_browser.h"
@@ -21,10 +22,7 @@
 
 using std::string;
 
-namespace
-{
-enum Item { ICONS = 3, NAME, NAMES = 6, AS_ICONS, MESSAGE = 9 };
-}
+using enum dialogs::browser::Item; // other dialogs with such a view have the same numbers
 
 // Frees the text and returns a copy.
 static string takeText(char *text)
@@ -44,7 +42,7 @@ vn_FileView::vn_FileView(__VN_Dialog *shown, const char *suffix, const char *sta
     VN_setUpIconStuff();
     const bool isFilter = suffix && *suffix && strcmp(suffix, "all") != 0;
     view = VN_dirViewMake(dialog, ICONS, isFilter ? suffix : nullptr, VN_iFnTab, VN_backCol, VN_lineCol,
-                          VN_highCol, nullptr);
+                          VN_highCol, /*userData=*/nullptr);
     if (isMultiple)
         VN_iconEnvSetMultiSelection(view->env);
     if (auto *list = vn_dataOf<VN_TextView>(dialog, NAMES))
@@ -54,12 +52,12 @@ vn_FileView::vn_FileView(__VN_Dialog *shown, const char *suffix, const char *sta
 vn_FileView::~vn_FileView()
 {
     VN_strSet(&VN_cwd, directory().c_str());
-    VN_setTexview(dialog, NAMES, 0, nullptr);
+    VN_setTexview(dialog, NAMES, /*count=*/0, /*entries=*/nullptr);
     VN_textListDispose(&names);
     VN_dirViewFree(&view);
     free(listed);
     for (const int item : {ICONS, NAMES}) // the dialog's record is used again when it opens next
-        VN_scrollSetVisible(dialog, item, 1);
+        VN_scrollSetVisible(dialog, item, /*visible=*/1);
 }
 
 const char *vn_FileView::suffix() const
@@ -83,7 +81,7 @@ void vn_FileView::showIconsOrNames()
 
 void vn_FileView::show()
 {
-    VN_scrollSetVisible(dialog, showsIcons() ? NAMES : ICONS, 0);
+    VN_scrollSetVisible(dialog, showsIcons() ? NAMES : ICONS, /*visible=*/0);
     VN_dialogDraw(dialog);
     showIconsOrNames();
 }

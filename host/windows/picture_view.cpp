@@ -46,6 +46,7 @@ void PictureView::dim()
 // Converts a pixel to the colour format of the display.
 static unsigned long packed(const Visual &visual, uint32_t pixel)
 {
+    // Scales the value from 0 to 255 to the range of the mask's bits.
     const auto channel = [](unsigned long mask, uint32_t value) {
         return mask ? (value * (mask & -mask) * ((mask / (mask & -mask)) + 1) >> 8) & mask : 0;
     };

@@ -244,8 +244,8 @@ std::string Session::project()
 void Session::savePicture()
 {
     if (!vk::takeTyped(panelWindow))
-        return;                   // the tool has shown the reason
-    vk::setOn(playToggle, false); // so that the current frame is saved
+        return;                          // the tool has shown the reason
+    vk::setOn(playToggle, /*on=*/false); // so that the current frame is saved
     const std::string path = askForPlace(pictureDialog, "Save Picture", ".png");
     if (path.empty())
         return;

@@ -60,6 +60,7 @@ static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
 
     Box box = {low.column(), high.column(), low.row(), high.row()};
     if (!bothCorners) {
+        // The first pixel whose centre isn't before the edge; edges count in 1/256 pixel
         const auto firstInside = [](int32_t edge) { return (edge + 127) >> 8; };
         box = {firstInside(low.x), firstInside(high.x) - 1, firstInside(low.y), firstInside(high.y) - 1};
     }

@@ -888,7 +888,8 @@ void bellOnDisplay(int loudness)
     if (isLost())
         return;
     const QuietPipe quiet;
-    xcb_bell(display.server, static_cast<int8_t>(loudness > 1 ? 50 : 0));
+    const int percent = loudness > 1 ? 50 : 0; // 0: as loud as the user has set it; 100: the loudest
+    xcb_bell(display.server, static_cast<int8_t>(percent));
     xcb_flush(display.server);
 }
 

@@ -210,11 +210,8 @@ void t2f(const float *coordinates);
 
 // Lighting and placing are done once for each vertex, by all processors. This happens when the pixels are needed, with
 // the state at the time of this call, so callers must not change the arrays after it.
-enum : int {
-    ARRAY_LIT,
-    ARRAY_COLOURS,
-    ARRAY_PLAIN
-}; // where colours come from: light, the vertices, the present colour
+// Where colours come from: light, the vertices, the present colour
+enum : int { ARRAY_LIT, ARRAY_COLOURS, ARRAY_PLAIN };
 void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring);
 
 // Returns false if all points lie beyond the same side of the view, so that nothing drawn between them is visible.
@@ -328,8 +325,8 @@ enum : int {
     TX_MIRROR_ODD = 772,
     TX_WRAP_S = 784, // like TX_WRAP, for one direction
     TX_WRAP_T = 800,
-    TX_END_S =
-        816, // a texture coordinate: the texture covers nothing below 0 and beyond this one. 0: no limit
+    // A texture coordinate: the texture covers nothing below 0 and beyond this one. 0: no limit
+    TX_END_S = 816,
     TX_END_T = 832
 };
 enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
@@ -344,11 +341,8 @@ void tevbind(int unused, int number);
 // Generates a texture coordinate. TEXGEN_SPHERE_MAP selects how; then TEXGEN_ON starts it.
 enum : int { TEXGEN_OFF = 0, TEXGEN_ON = 1, TEXGEN_SPHERE_MAP = 4 };
 void texgen(int coordinate, int mode, const float *properties);
-enum : int {
-    FOG_OFF = 0,
-    FOG_ON = 1,
-    FOG_DEFINE = 3
-}; // properties of FOG_DEFINE: start, end, red, green, blue
+// Properties of FOG_DEFINE: start, end, red, green, blue
+enum : int { FOG_OFF = 0, FOG_ON = 1, FOG_DEFINE = 3 };
 void fogvertex(int mode, const float *properties);
 void displacepolygon(float offset); // 1: pushes polygons back so that lines on them stay visible; 0: ends it
 void sinkpolygon(float steps); // below 1024; if polygons coincide, the one with the fewest is visible; 0: off
@@ -358,7 +352,7 @@ void sinkpolygon(float steps); // below 1024; if polygons coincide, the one with
 void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // in index planes: the low bits
 // Returns the number of pixels read; pixels outside the window are unchanged
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels);
-void rectzoom(float x, float y); // for lrectwrite
+void rectzoom(float x, float y);       // for lrectwrite
 enum : int { READ_DRAWN, READ_FRONT }; // the buffer that is drawn into, or the front buffer
 void readsource(int source);           // for lrectread
 int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // visible pixels of the SCREEN
@@ -411,8 +405,8 @@ void cursoff();
 // one did not fit; `size` is in words.
 void gselect(short *buffer, int size); // hits: drawings inside the clip volume
 int endselect(short *buffer);
-void pick(short *buffer, int size,
-          int pixels = 10); // hits: drawings in the square of pixels round the pointer
+// Hits: drawings in the square of pixels round the pointer
+void pick(short *buffer, int size, int pixels = 10);
 int endpick(short *buffer);
 void initnames();
 void loadname(short name);

@@ -67,7 +67,7 @@ static void resize(Window &window, int width, int height)
     resizeBuffer(window.accumulated, 0.0f, 4, window.detail);
     window.width = width;
     window.height = height;
-    changeRows(window, 0, height - 1);
+    changeRows(window, /*low=*/0, height - 1);
 }
 
 static Window *openWindow(int parent, int x, int y, int width, int height)
@@ -88,7 +88,7 @@ static Window *openWindow(int parent, int x, int y, int width, int height)
     window.y = y;
     window.width = width;
     window.height = height;
-    window.stack.back() = pixelMatrix(0, 0, width, height);
+    window.stack.back() = pixelMatrix(/*left=*/0, /*bottom=*/0, width, height);
     useWholeViewport(window);
 
     thread().window = number;
@@ -112,7 +112,8 @@ int winopen(const char *title)
     noted(__func__, title);
     const auto lock = lockScreen();
     int x, y, width, height;
-    findPreferredPlace(640, 512, screen().width, screen().height, x, y, width, height);
+    findPreferredPlace(/*defaultWidth=*/640, /*defaultHeight=*/512, screen().width, screen().height, x, y,
+                       width, height);
     const auto next = std::exchange(screen().next, {});
     Window *window = openWindow(/*parent=*/0, x, y, width, height);
     if (!window)
@@ -421,7 +422,7 @@ static Image imageOf(int win)
     for (int y = 0; y < image.height; y++) {
         uint32_t *row = image.pixels.data() + static_cast<size_t>(y) * image.width;
         if (win)
-            compose(*window, y, 0, image.width, row);
+            compose(*window, y, /*left=*/0, image.width, row);
         else
             composeScreen(y, row);
     }
@@ -562,8 +563,9 @@ int getdisplaymode()
     const LockedWindow window;
     if (!window)
         return 0;
+    enum { RGB_SINGLE = 0, INDEX_SINGLE = 1, INDEX_DOUBLE = 2, RGB_DOUBLE = 5 };
     const bool isDouble = window->planes[NORMAL].isDouble;
-    return window->rgb ? (isDouble ? 5 : 0) : (isDouble ? 2 : 1);
+    return window->rgb ? (isDouble ? RGB_DOUBLE : RGB_SINGLE) : (isDouble ? INDEX_DOUBLE : INDEX_SINGLE);
 }
 
 int getgdesc(int question)

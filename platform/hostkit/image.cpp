@@ -84,7 +84,7 @@ int DK_Image::write(const char *file, const char *format) const
     picture.width = static_cast<int16_t>(rect.width());
     picture.height = static_cast<int16_t>(rect.height());
     picture.ratio = 1;
-    picture.fields = 3;
+    picture.fields = VN_FIELD_BOTH;
     picture.alpha = 1;
     picture.pixels = clearedPixels();
 

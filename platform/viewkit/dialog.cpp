@@ -27,7 +27,8 @@ Widget VkGenericDialog::createDialog(Widget parent)
         XmCreateTemplateDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
     complaints = XmMessageBoxGetChild(dialog, XmDIALOG_MESSAGE_LABEL);
     XColor red, exact;
-    if (XAllocNamedColor(XtDisplay(dialog), DefaultColormapOfScreen(XtScreen(dialog)), "#b02000", &red, &exact))
+    if (XAllocNamedColor(XtDisplay(dialog), DefaultColormapOfScreen(XtScreen(dialog)), "#b02000", &red,
+                         &exact))
         XtVaSetValues(complaints, XmNforeground, red.pixel, nullptr);
     return dialog;
 }
@@ -170,7 +171,7 @@ class MessageDialog : public VkGenericDialog
 
 void showError(const char *sentence, Widget parent)
 {
-    MessageDialog("error", "Error", sentence, nullptr).postAndWait(parent);
+    MessageDialog("error", "Error", sentence, /*ok=*/nullptr).postAndWait(parent);
 }
 
 bool confirm(const char *question, const char *ok, Widget parent)

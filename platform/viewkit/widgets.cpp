@@ -158,7 +158,7 @@ static Widget makeLabelled(Widget parent, const char *name, WidgetClass kind, co
 
 Widget label(Widget parent, const char *name, const char *text)
 {
-    const Widget label = makeLabelled(parent, name, xmLabelWidgetClass, text, nullptr);
+    const Widget label = makeLabelled(parent, name, xmLabelWidgetClass, text, /*help=*/nullptr);
     XtVaSetValues(label, XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
     return label;
 }
@@ -227,7 +227,7 @@ Widget choice(Widget parent, const char *name, const char *text, const char *hel
 
 Widget tab(Widget parent, const char *name, const char *title, Action chosen)
 {
-    const Widget tab = makeLabelled(parent, name, xmToggleButtonWidgetClass, title, nullptr);
+    const Widget tab = makeLabelled(parent, name, xmToggleButtonWidgetClass, title, /*help=*/nullptr);
     Pixel background;
     XtVaGetValues(parent, XmNbackground, &background, nullptr);
     XtVaSetValues(tab, XmNindicatorOn, XmINDICATOR_NONE, XmNfillOnSelect, True, XmNunselectColor, background,
@@ -517,7 +517,7 @@ Widget optionMenu(Widget parent, const char *name, std::vector<Entry> entries)
 {
     const Widget pulldown = XmCreatePulldownMenu(parent, const_cast<char *>("entries"), nullptr, 0);
     for (Entry &entry : entries)
-        XtManageChild(button(pulldown, entry.name, entry.text, nullptr, std::move(entry.chosen)));
+        XtManageChild(button(pulldown, entry.name, entry.text, /*help=*/nullptr, std::move(entry.chosen)));
 
     const Widget menu = XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNrowColumnType,
                                          XmMENU_OPTION, XmNsubMenuId, pulldown, XmNmarginHeight, 0, nullptr);

@@ -91,7 +91,7 @@ void LumacastGUI::createAnimation()
                           [this] { return takeStretchScale(); });
     const Widget set = vk::button(form, "pBAnimStretch", "Set", "Offset and scale of the animation",
                                   [this] { setStretch(); });
-    vk::layOutRow({toggleAnimStretch, label, scale, set}, 2);
+    vk::layOutRow({toggleAnimStretch, label, scale, set}, /*grows=*/2);
 
     const Widget pad = vk::row(rows, "formBlackFrame");
     vk::label(pad, "labelAnimText1", "Pad sequence with:");
@@ -199,7 +199,7 @@ void LumacastGUI::createSettings()
 
 void LumacastGUI::createButtons()
 {
-    const Widget row = vk::row(vk::frame(baseWidget(), "frame3", nullptr), "buttonsRowColumn");
+    const Widget row = vk::row(vk::frame(baseWidget(), "frame3", /*title=*/nullptr), "buttonsRowColumn");
     vk::button(row, "pBDefaultSettings", "Default Settings",
                "Loads the scene again, with the settings that it was saved with; inputs stay",
                [this] { refreshScene(); });

@@ -27,6 +27,6 @@ class SubRegion : public VkComponent
     bool takePercent(int edge);
     bool takePixel(int edge);
 
-    float width = 500, height = 424;
+    float width = 500, height = 424; // of the frame, once setResolution was called
     Widget percentFields[4], pixelFields[4];
 };

@@ -78,7 +78,7 @@ int QLN_modelRelationSetBoolActive(const QLN_Scene *scene, const QLN_Elem *first
 
 static void setCurveHandle(const QLN_Scene *scene, int index, QLN_Elem *fcurve)
 {
-    QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
+    QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, /*groupid=*/-1);
 }
 
 int QLN_modelRelationFcurveCreateBoolActivation(const QLN_Scene *scene, const QLN_Elem *first,

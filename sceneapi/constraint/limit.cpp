@@ -87,7 +87,7 @@ static int withSettings(const Call &call, Area, VN_RelRotLimData *, Work work)
                                        });
 }
 
-// --- one value
+// ---- One value
 
 template <class Item>
 static int get(const Call &call, Area area, Item VN_RelPosLimData::*field, const char *name, Item *value)
@@ -151,7 +151,7 @@ int QLN_modelRelationSetCnsPosLimRadius(const QLN_Scene *scene, const QLN_Elem *
                &VN_RelPosLimData::limitRadius, radius);
 }
 
-// --- of each axis
+// ---- Of each axis
 
 template <class Settings, class Item>
 static int getAxes(const Call &call, Item (Settings::*field)[3], std::initializer_list<const char *> names,
@@ -212,7 +212,7 @@ AXES(QLN_modelRelationGetCnsRotLimMax, QLN_modelSetCnsRotLimMax, VN_RelRotLimDat
 AXES(QLN_modelRelationGetCnsRotLimMaxActive, QLN_modelSetCnsRotLimMaxActive, VN_RelRotLimData, maxActive, int,
      "maxxActive:", "maxyActive:", "maxzActive:")
 
-// --- the damping band before the bounds
+// ---- The damping band before the bounds
 
 #define DAMPING(Get, Set, Settings)                                                                          \
     int Get(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model, float *width,          \

@@ -136,7 +136,7 @@ static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double marg
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
     TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles,
-                               /*indexed=*/0, nullptr);
+                               /*indexed=*/0, /*indexes=*/nullptr);
     Cover cover;
     for (int i = 0; i < nbTriangles; ++i) {
         const VN_RVertex &a = *triangles[i].vertex[0], &b = *triangles[i].vertex[1],

@@ -21,7 +21,7 @@
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 
-// --- files are read back as they were written
+// ---- Files are read back as they were written
 
 struct ElementKind {
     const char *name;
@@ -88,7 +88,7 @@ TEST(AppearanceFiles, GiveTheSameBytesWhenWrittenAgain)
     }
 }
 
-// --- fields that only older files have
+// ---- Fields that only older files have
 
 // A record in the form that puts a code before each field.
 struct OldRecord {
@@ -196,7 +196,7 @@ TEST(AppearanceFiles, ShadersAreToldByTheirNames)
         });
 }
 
-// --- cameras and lights
+// ---- Cameras and lights
 
 static VN_Camera *cameraOf(const OldRecord &record)
 {

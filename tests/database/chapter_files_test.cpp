@@ -55,8 +55,8 @@ TEST_F(ElementFiles, StandInTheirChapter)
     ASSERT_TRUE(read);
     EXPECT_FALSE(VN_elemdictReadModel(path("db/MODELS/car-wheel.4-0").c_str()));
 
-    VN_modelDispose(&read, 0);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&read, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(ElementFiles, OfOthersStayWhenTheyAreLocked)
@@ -68,13 +68,13 @@ TEST_F(ElementFiles, OfOthersStayWhenTheyAreLocked)
     elem->shared = 1;
     EXPECT_TRUE(save(VN_CHAP_MODELS, elem));
     EXPECT_EQ("theirs", read("db/MODELS/wheel.1-0.hrc"));
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(ElementFiles, OfLatticesBelongToAModel)
 {
-    VN_elemdictAddElem(dict, chapters::lattices, VN_dbScnGetListNode("cage.1-0", nullptr, 0), nullptr,
-                       nullptr, 0, 0);
+    VN_elemdictAddElem(dict, chapters::lattices, VN_dbScnGetListNode("cage.1-0", nullptr, /*cutSuffix=*/0),
+                       nullptr, nullptr, 0, 0);
     __VN_Elem *elem = chapter(VN_CHAP_LATTICES)->elems[0];
     EXPECT_TRUE(save(VN_CHAP_LATTICES, elem)); // the lattice has nothing to write
     EXPECT_FALSE(exists("db/LATTICES/cage.1-0.lat"));
@@ -97,7 +97,7 @@ TEST_F(ElementFiles, OfLatticesBelongToAModel)
     model->branchLat = nullptr;
     model->nbBranchLat = 0;
     VN_reldictDispose(&rules);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(ElementFiles, ThatCantBeWrittenAreReported)
@@ -110,7 +110,7 @@ TEST_F(ElementFiles, ThatCantBeWrittenAreReported)
     EXPECT_FALSE(VN_elemdictReadLight(path("nowhere/lamp.lig").c_str()));
     EXPECT_FALSE(VN_elemdictReadCamera(path("nowhere/eye.cam").c_str()));
     EXPECT_EQ(0, VN_elemdictReadClusters(path("nowhere/points").c_str(), model));
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(ElementFiles, OfAnEmptyExpressionChapterHaveAHeader)
@@ -135,7 +135,7 @@ AnimationRecord readRecord(const std::string &bytes)
     record.elem = record.occurrence = -7;
     record.result = readFrom(bytes, [&](FILE *file) {
         return VN_elemdictReadAnimation("", file, &record.data, &record.kind, &record.elem, &record.relation,
-                                        &record.occurrence, 0, &record.active);
+                                        &record.occurrence, /*toDegrees=*/0, &record.active);
     });
     return record;
 }

@@ -27,9 +27,9 @@ TEST_F(Chapters, TheTableFixesPlacesAndSuffixes)
 
     EXPECT_EQ(VN_chapInfoFromChapId(0)->tag, 0x53445343u); // "SDSC"
     EXPECT_EQ(VN_chapInfoFromChapId(33), nullptr);
-    EXPECT_EQ(dict.chapters[9].kind, 0);
-    EXPECT_EQ(dict.chapters[31].kind, 2);
-    EXPECT_EQ(dict.chapters[8].kind, 1);
+    EXPECT_EQ(dict.chapters[9].kind, VN_STORED_NOWHERE);
+    EXPECT_EQ(dict.chapters[31].kind, VN_STORED_OUTSIDE);
+    EXPECT_EQ(dict.chapters[8].kind, VN_STORED_IN_DATABASE);
 }
 
 TEST_F(Chapters, TheFirstChapterWithASuffixOwnsIt)

@@ -27,7 +27,7 @@ class CurrentScene : public testing::Test
         VN_procData->camera = nullptr;
         dict = VN_elemDicts[VN_procData->dictIndex];
         list = &VN_grafLists[VN_procData->grafIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
 
         if (hasRelations)
             return;
@@ -47,8 +47,8 @@ class CurrentScene : public testing::Test
 
         VN_graflistClear(list);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
-        VN_elemdictDispose(dict, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
         dict->live = 0; // a program without a scene also uses this number
 
         *VN_procData = formerScene;
@@ -84,7 +84,8 @@ class CurrentScene : public testing::Test
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
                 while (model->nbMtrl > 0) {
                     materials.insert(model->mtrl[model->nbMtrl - 1]);
-                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], /*relax=*/1,
+                                            /*askReset=*/0);
                 }
         return materials;
     }
@@ -106,7 +107,7 @@ class CurrentScene : public testing::Test
     __VN_Model *addModel(const char *name, __VN_Model *father = nullptr)
     {
         __VN_Model *model = newModel(name, father);
-        VN_edAddModel(model, nullptr, 0);
+        VN_edAddModel(model, /*node=*/nullptr, /*rename=*/0);
         return model;
     }
 

@@ -48,14 +48,14 @@ static void readShapes(FILE *file)
 {
     __VN_Model *model = sampleShapeModel();
     piped(file, [&] { VN_shapeBinaryRead("shape", model); });
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 static void readClusterKeys(FILE *file)
 {
     __VN_Model *model = sampleShapeModel();
     piped(file, [&] { VN_clusterAnimBinaryRead("cluster", model); });
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 static void readLattices(FILE *file)
@@ -141,14 +141,14 @@ static void readPicture(FILE *file)
     picture.alpha = rows[3].data();
     for (int row = 0; row < picture.height && VN_scanlineRead(file, packets, &picture); ++row)
         ;
-    VN_pictureClose(nullptr, packets);
+    VN_pictureClose(/*file=*/nullptr, packets);
 }
 
 static const DamagedFile kinds[] = {
     {"picture", samplePicture, readPicture},
-    {"model", [] { return sampleModelFile(3.7f, false); }, readModel},
-    {"model with codes", [] { return sampleModelFile(3.7f, true); }, readModel},
-    {"model of 2.5", [] { return sampleModelFile(2.5f, false); }, readModel},
+    {"model", [] { return sampleModelFile(3.7f, /*tagged=*/false); }, readModel},
+    {"model with codes", [] { return sampleModelFile(3.7f, /*tagged=*/true); }, readModel},
+    {"model of 2.5", [] { return sampleModelFile(2.5f, /*tagged=*/false); }, readModel},
     {"shape", sampleShapeFile, readShapes},
     {"cluster keys", sampleClusterFile, readClusterKeys},
     {"lattice", sampleLatticeFile, readLattices},
@@ -170,7 +170,7 @@ static void readBytes(const DamagedFile &kind, const std::string &bytes)
     });
 }
 
-// --- faults that such files have revealed
+// ---- Faults that such files have revealed
 
 template <class Geometry>
 static __VN_Model *addBelow(__VN_Model *father, const char *name, VN_ModelType type, Geometry *geometry)
@@ -202,7 +202,7 @@ TEST(DamagedFiles, ABallBelongsToTheSystemNextAboveIt)
     ASSERT_NE(groups[1]->members, nullptr);
     EXPECT_EQ(groups[1]->members->ball, ball);
     EXPECT_EQ(ball->group, groups[1]);
-    VN_modelDispose(&outer, 0);
+    VN_modelDispose(&outer, VN_WITHOUT_BROTHERS);
 }
 
 TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
@@ -214,14 +214,14 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
         std::copy_n(std::array{-1, 3, 8, 7}.begin(), 4, cluster->indexes);
         return cluster;
     };
-    fill(VN_klusterAddToList(model, strdup("some"), 0));
+    fill(VN_klusterAddToList(model, strdup("some"), /*enlist=*/0));
     std::swap(model->klusters->indexes[1], model->klusters->indexes[3]); // clusters have sorted points
     model->vrtUserKl = fill(VN_klusterAllocate());
     model->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(4, sizeof(__VN_UserNode *)));
     for (int i = 0; i < 4; ++i)
         model->vrtUserData[i] = vn_userNode(std::to_string(i).c_str(), 0);
 
-    __VN_Model *read = readFrom(modelFile(model, 3.7f, false),
+    __VN_Model *read = readFrom(modelFile(model, 3.7f, /*tagged=*/false),
                                 [](FILE *file) { return VN_fdmodelBinaryRead(file, nullptr, 0); });
     ASSERT_NE(read, nullptr);
     for (const kluster *cluster : {read->klusters, read->vrtUserKl}) {
@@ -231,13 +231,13 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
     }
     EXPECT_STREQ(read->vrtUserData[1]->tag, "3"); // the data still belongs to point 7
     vn_hierarchyDispose(&read);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 // The knots can't be used, and new ones can't be computed from points that far away.
 TEST(DamagedFiles, NurbsWithPointsTooFarAwayAreLeftOut)
 {
-    constexpr int32_t byDistances = 1;
+    constexpr int32_t byDistances = VN_KNOTS_OPEN_UNIFORM;
     const auto damage = [](VN_NurbsDir &dir) { std::fill_n(dir.knots, dir.noKnots, 0.0); };
     for (const double far : {1e300, -1e300}) {
         VN_NurbsSrf *srf = sampleSurface();
@@ -270,7 +270,7 @@ TEST(DamagedFiles, NurbsWithPointsTooFarAwayAreLeftOut)
     }
 }
 
-// --- all kinds
+// ---- All kinds
 
 TEST(DamagedFiles, CutAtEveryLength)
 {

@@ -27,7 +27,7 @@ class DatabaseFolder : public testing::Test
     {
         VN_procData->dictIndex = VN_elemdictAdd();
         dict = VN_elemDicts[VN_procData->dictIndex];
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
         VN_dbDatabaseDirPrepare(&VN_dbdir);
         unsetenv("VN_DBDIR");
     }
@@ -35,13 +35,14 @@ class DatabaseFolder : public testing::Test
     void TearDown() override
     {
         forgetDatabases();
-        VN_elemdictDispose(dict, 0);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
     }
 
     static void forgetDatabases()
     {
         while (VN_dbdir.count > 0)
-            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                                /*writeList=*/0, nullptr);
         free(VN_dbdir.dbs);
         VN_dbDatabaseDirPrepare(&VN_dbdir);
     }
@@ -78,7 +79,7 @@ class DatabaseFolder : public testing::Test
     __VN_Elem *addElement(VN_ChapKind kind, const char *fileName, void *object = nullptr)
     {
         const int chapter = VN_cid.id[kind];
-        VN_DbListNode *node = VN_dbScnGetListNode(fileName, nullptr, 0);
+        VN_DbListNode *node = VN_dbScnGetListNode(fileName, nullptr, /*cutSuffix=*/0);
         const int index = VN_elemdictAddElem(dict, chapter, node, object, nullptr, 0, -1);
         return VN_elemdictGetElem(dict, chapter, index);
     }

@@ -62,14 +62,14 @@ TEST_F(DatabaseList, SurvivesAWriteAndARead)
 {
     const std::string own = "DATABASE lib PATH /lib TYPE SHADERLIB DATABASE shared PATH /shared MASTER 1 ";
     readList(own);
-    readList("DATABASE installed PATH /installed ", 1);
+    readList("DATABASE installed PATH /installed ", /*system=*/1);
     ASSERT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 0));
     EXPECT_EQ(0, VN_dbdir.modified);
 
     forgetDatabases();
     readList(read("DatabaseDir.rsrc"));
     EXPECT_EQ("lib /lib?; shared /shared?; ", entries());
-    EXPECT_EQ(2, VN_dbdir.dbs[0]->type);
+    EXPECT_EQ(VN_DB_SHADER_LIBRARY, VN_dbdir.dbs[0]->type);
     EXPECT_EQ(1, VN_dbdir.dbs[1]->system);
 }
 
@@ -153,7 +153,7 @@ TEST_F(DatabaseList, LoadsTheFirstValidDatabaseOnRequest)
     write("rsrc/DatabaseSys.rsrc", "DATABASE installed PATH /installed ");
     setenv("VN_DBDIR", folder.c_str(), 1);
 
-    VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), 0);
+    VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), /*readAll=*/0);
     EXPECT_EQ("bad /nowhere?; good " + path("good") + "; ", entries());
     EXPECT_EQ(VN_dbdir.dbs[1], VN_dbSetCurrentDatabase(&VN_dbdir));
 
@@ -161,7 +161,7 @@ TEST_F(DatabaseList, LoadsTheFirstValidDatabaseOnRequest)
     forgetDatabases();
     unsetenv("VN_DBDIR");
     const TemporaryValue here(VN_cwd, const_cast<char *>(folder.c_str()));
-    VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), 0);
+    VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), /*readAll=*/0);
     EXPECT_EQ("bad /nowhere?; good " + path("good") + "; ", entries());
 }
 
@@ -214,7 +214,7 @@ class Databases : public DatabaseFolder
     {
         VN_DbInfo *db = nullptr;
         return VN_dbCreateDatabase(dict, &VN_dbdir, &db, &VN_cid, name.c_str(), path(location).c_str(),
-                                   folder.c_str(), 1);
+                                   folder.c_str(), /*writeList=*/1);
     }
 };
 
@@ -276,7 +276,8 @@ TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
     write("first/MODELS/a.1-0.hrc");
 
     const auto remove = [&](bool deleteFiles, bool onlyIfEmpty) {
-        return VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], deleteFiles, onlyIfEmpty, 1, folder.c_str());
+        return VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], deleteFiles, onlyIfEmpty, /*writeList=*/1,
+                                   folder.c_str());
     };
     EXPECT_EQ(VN_DBM_DATABASE_NOT_EMPTY, remove(true, true));
     EXPECT_TRUE(exists("first/MODELS/a.1-0.hrc"));
@@ -336,18 +337,18 @@ TEST_F(Databases, AreLockedByOneAtATime)
 {
     VN_DbInfo *db = makeDatabase("db");
     const mode_t mask = umask(077);
-    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 1));
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     umask(mask);
     EXPECT_EQ(0644, VN_dbGetFileAccess(path("db/VN_DB_LOCK__").c_str()) & 0777); // other users must see the lock
 
-    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, 1));
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE));
     EXPECT_EQ(0u, std::string(VN_dBWorkFnameExt).find(std::string("Locked by user ") + VN_username + " on "));
 
     write("db/VN_DB_LOCK__", "old");
-    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 2));
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
     EXPECT_EQ(0u, read("db/VN_DB_LOCK__").find("Locked by user"));
-    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 0));
-    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, 0));
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK));
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK));
     EXPECT_FALSE(exists("db/VN_DB_LOCK__"));
 }
 

@@ -44,7 +44,7 @@ class Descriptions : public DatabaseFolder
 
     void TearDown() override
     {
-        VN_elemdictDispose(&loaded, 0);
+        VN_elemdictDispose(&loaded, /*keepSelectedNodes=*/0);
         VN_reldictDispose(&VN_RD);
         VN_attdictDispose(&VN_ATD);
         VN_enmdictDispose(&VN_EVD);
@@ -71,10 +71,11 @@ class Descriptions : public DatabaseFolder
     // Loads a description into the dictionary `loaded`.
     bool load(const char *name)
     {
-        VN_elemdictDispose(&loaded, 0);
+        VN_elemdictDispose(&loaded, /*keepSelectedNodes=*/0);
         VN_ChapIds ids;
-        VN_elemdictLoadChapters(&loaded, &ids, 1);
-        VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr, 0, 0);
+        VN_elemdictLoadChapters(&loaded, &ids, /*isScene=*/1);
+        VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode(name, nullptr, /*cutSuffix=*/0), nullptr, nullptr,
+                           0, 0);
         loaded.chapters[0].elems[0]->isNew = VN_ELEM_ENTERED;
         return VN_elemdictExpandDescriptions(db, &loaded, &VN_RD);
     }
@@ -187,7 +188,7 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
 {
     for (int chapter = 1; chapter < dict->nbChapters; ++chapter)
         for (const char *name : {"c.1-0", "b.2-1", "a.1-0"}) {
-            VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 0);
+            VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, /*cutSuffix=*/0);
             VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, 0, -1);
         }
     const int models = id(VN_CHAP_MODELS);
@@ -264,7 +265,7 @@ TEST_F(Descriptions, KeepTheInputsOfAnEffectInOrder)
     EXPECT_NE(text.npos, text.find("3 1 20000 ; \n       3 2 20000 2 ; \n       3 0 20000 3 ; ")) << text;
     ASSERT_TRUE(load("town.1-0"));
     EXPECT_EQ("20000>MODELS.1 20000>MODELS.2 20000>MODELS.0 ", relations(VN_CHAP_MODELS, 3));
-    VN_modelDispose(&icon, 0);
+    VN_modelDispose(&icon, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(Descriptions, CanBePrinted)
@@ -274,7 +275,7 @@ TEST_F(Descriptions, CanBePrinted)
     addElement(VN_CHAP_LIGHTS, "lamp.1-0");
     relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_PARENT_LINK);
     testing::internal::CaptureStdout();
-    VN_dbDescriptionFileDump(dict, &VN_RD, id(VN_CHAP_MODELS), 1, 0);
+    VN_dbDescriptionFileDump(dict, &VN_RD, id(VN_CHAP_MODELS), /*withRelations=*/1, /*selectedOnly=*/0);
     const std::string text = testing::internal::GetCapturedStdout();
     EXPECT_NE(text.npos, text.find("       wheel.1-0 car.1-0 ParentLink ; ")) << text;
     EXPECT_EQ(text.npos, text.find("lamp"));

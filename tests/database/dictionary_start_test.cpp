@@ -16,7 +16,7 @@ TEST(StartUp, MakesASceneAndReadsTheRelations)
     EXPECT_EQ(VN_ELEM_MADE, dict->chapters[0].elems[0]->isNew);
     EXPECT_EQ(0, chapters::scenes);
     EXPECT_EQ(33, VN_dbed.nbChapters);
-    VN_elemdictDispose(&VN_dbed, 0);
+    VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
 }
 
 // A host must go on running without the tool, so a failure must not end the process.
@@ -44,10 +44,10 @@ TEST_F(WholeScene, ReplacesTheUntouchedDefaultByThePickedOne)
 {
     VN_ElemDict browser;
     VN_elemdictInit(&browser);
-    VN_elemdictLoadChapters(&browser, &VN_dbcid, 0);
+    VN_elemdictLoadChapters(&browser, &VN_dbcid, /*isScene=*/0);
     const auto offer = [&](VN_ChapKind kind, const char *file, bool selected) {
         const int chapter = VN_dbcid.id[kind];
-        VN_DbListNode *node = VN_dbScnGetListNode(file, nullptr, 0);
+        VN_DbListNode *node = VN_dbScnGetListNode(file, nullptr, /*cutSuffix=*/0);
         const int index = VN_elemdictAddElem(&browser, chapter, node, nullptr, nullptr, 0, 0);
         VN_elemdictGetElem(&browser, chapter, index)->selected = selected;
     };
@@ -64,7 +64,7 @@ TEST_F(WholeScene, ReplacesTheUntouchedDefaultByThePickedOne)
 
     VN_elemdictCheckEmptyDescription(dict); // a scene from a file stays
     EXPECT_EQ("city.2-0 ", names(VN_CHAP_SCENES));
-    VN_elemdictDispose(&browser, 0);
+    VN_elemdictDispose(&browser, /*keepSelectedNodes=*/0);
 }
 
 TEST_F(WholeScene, SortsOutsideFilesBySuffix)
@@ -110,12 +110,13 @@ TEST_F(WholeScene, IsCopiedWithTheSameIndexes)
     elem->srt[8] = 5;
     elem->schemX = 3;
     elem->selected = 1;
-    VN_elemdictSetDeleteElem(dict, chapters::models, chapter(VN_CHAP_MODELS)->elems[0], 0, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapters::models, chapter(VN_CHAP_MODELS)->elems[0], 0, -1,
+                             /*keepIfShared=*/0, /*freeSlot=*/1);
 
     VN_ElemDict copy;
     VN_elemdictInit(&copy);
     VN_ChapIds ids;
-    VN_elemdictLoadChapters(&copy, &ids, 1);
+    VN_elemdictLoadChapters(&copy, &ids, /*isScene=*/1);
     VN_elemdictCopyElements(dict, &copy);
     const VN_ElemList &models = copy.chapters[ids.id[VN_CHAP_MODELS]];
     ASSERT_EQ(2, models.nbElems);
@@ -124,7 +125,7 @@ TEST_F(WholeScene, IsCopiedWithTheSameIndexes)
     EXPECT_STREQ("b.1-0", models.elems[1]->listNode->fullName);
     EXPECT_EQ(5, models.elems[1]->srt[8]);
     EXPECT_EQ(3, models.elems[1]->schemX);
-    VN_elemdictDispose(&copy, 0);
+    VN_elemdictDispose(&copy, /*keepSelectedNodes=*/0);
 }
 
 } // namespace

@@ -71,7 +71,8 @@ TEST_F(Elements, NamesAreFoundAfterEachChange)
     addModel("wheel");
     add(VN_CHAP_MODELS, "wheel", nullptr, "car");
     auto byPrefix = [&](const char *prefix) {
-        return VN_elemdictFindElemByPrjName(&dict, chap, nullptr, prefix, "wheel", nullptr, -1, 0);
+        return VN_elemdictFindElemByPrjName(&dict, chap, nullptr, prefix, "wheel", nullptr, -1,
+                                            /*loadedOnly=*/0);
     };
 
     EXPECT_EQ(byPrefix(nullptr), 0);
@@ -91,7 +92,7 @@ TEST_F(Elements, NamesAreFoundAfterEachChange)
     EXPECT_EQ(VN_elemdictFindElemByFullName(&dict, chap, nullptr, "car-tyre.1-0", 0), 1);
 
     VN_dbListNodeFree(node);
-    model(1)->listNode = VN_dbScnGetListNode("bus-wheel.2-0.hrc", nullptr, 1);
+    model(1)->listNode = VN_dbScnGetListNode("bus-wheel.2-0.hrc", nullptr, /*cutSuffix=*/1);
     EXPECT_EQ(byPrefix("bus"), 1);
     EXPECT_EQ(VN_elemdictFindElemByFullName(&dict, chap, nullptr, "bus-wheel.2-0", 0), 1);
 }

@@ -17,7 +17,7 @@ struct ValidScene : CurrentScene {
         wheel = newModel("wheel", car);
         other = newModel("car");
         for (__VN_Model *root : {car, other})
-            VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         ASSERT_STREQ(vn_sceneFault(), nullptr);
     }
 

@@ -79,7 +79,8 @@ TEST_F(Hierarchies, ARingIsSortedWithEachElementOnce)
     VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_elemdictSortHierElements(&dict, chapter(VN_CHAP_MODELS));
 
-    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, /*ascending=*/1,
+                                   /*hierarchical=*/1);
     EXPECT_EQ(order(), (Order{0, 1, 2}));
 }
 
@@ -96,25 +97,29 @@ TEST_F(Hierarchies, AreListedTreeByTree)
     EXPECT_EQ(Order(models->hierCounts, models->hierCounts + 4), (Order{0, 1, 0, 0}));
 
     // Sorted by name, each root is followed by its members. Free slots come last in either direction.
-    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, /*ascending=*/1,
+                                   /*hierarchical=*/1);
     EXPECT_EQ(order(), (Order{3, 0, 1, 2}));
-    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 0, 1);
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, /*ascending=*/0,
+                                   /*hierarchical=*/1);
     EXPECT_EQ(order(), (Order{0, 1, 3, 2}));
 
     // A new element comes last until the next sort.
     const int late = VN_elemlistAddElem(models, nullptr, nullptr, nullptr, 0, -1, 1, 0);
     EXPECT_EQ(order().back(), late);
-    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, /*ascending=*/1,
+                                   /*hierarchical=*/1);
     EXPECT_EQ(order().size(), 5u);
 }
 
 TEST_F(Hierarchies, EqualNamesSortByStateAndVersion)
 {
     for (const char *file : {"a.2-0", "a.1-0", "a.1-0", "A.1-0", "_.1-0"})
-        VN_elemdictAddElem(&dict, chapter(VN_CHAP_MODELS), VN_dbScnGetListNode(file, nullptr, 0), nullptr,
-                           nullptr, 0, -1);
+        VN_elemdictAddElem(&dict, chapter(VN_CHAP_MODELS),
+                           VN_dbScnGetListNode(file, nullptr, /*cutSuffix=*/0), nullptr, nullptr, 0, -1);
     model(1)->deleteState = VN_ELEM_DELETED;
-    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 0);
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, /*ascending=*/1,
+                                   /*hierarchical=*/0);
     EXPECT_EQ(order(), (Order{4, 3, 2, 0, 1}));
 }
 
@@ -123,7 +128,8 @@ TEST_F(Hierarchies, ACircularOrderOfNamesIsSortedAllTheSame)
 {
     for (int i = 0; i < 3000; ++i)
         addModel(i % 3 == 0 ? "a_" : i % 3 == 1 ? "a0" : "aG");
-    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 0);
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, /*ascending=*/1,
+                                   /*hierarchical=*/0);
 
     Order indexes(3000), sorted = order();
     std::iota(indexes.begin(), indexes.end(), 0);
@@ -135,11 +141,13 @@ TEST_F(Hierarchies, PictureSequencesSortByNumber)
 {
     VN_ElemList *pictures = &dict.chapters[chapter(VN_CHAP_PICTURES)];
     for (const char *file : {"sky.10", "sky.9", "bird.11"}) {
-        const int index = VN_elemdictAddElem(&dict, chapter(VN_CHAP_PICTURES),
-                                             VN_dbScnGetListNode(file, nullptr, 0), nullptr, nullptr, 0, -1);
+        const int index =
+            VN_elemdictAddElem(&dict, chapter(VN_CHAP_PICTURES),
+                               VN_dbScnGetListNode(file, nullptr, /*cutSuffix=*/0), nullptr, nullptr, 0, -1);
         EXPECT_STREQ(pictures->elems[index]->listNode->fullName, file);
     }
-    VN_elemlistSortChapterElements(pictures, chapter(VN_CHAP_PICTURES), VN_ELM_FULL_NAME, 1, 0);
+    VN_elemlistSortChapterElements(pictures, chapter(VN_CHAP_PICTURES), VN_ELM_FULL_NAME, /*ascending=*/1,
+                                   /*hierarchical=*/0);
     EXPECT_EQ(Order(pictures->order, pictures->order + 3), (Order{2, 1, 0}));
 }
 
@@ -174,6 +182,7 @@ TEST_F(Hierarchies, AMemberBeforeItsRootIsSelectedWithWhatItNeeds)
     setParent(0, 1);
     VN_elemdictAddRelation(&dict, &rules, 0, 0, VN_REL_MODEL_MATERIAL, 1, 0);
 
-    VN_elemdictRecursiveSelect(&dict, chapter(VN_CHAP_MODELS), "car.1-0", 0, 0, nullptr);
+    VN_elemdictRecursiveSelect(&dict, chapter(VN_CHAP_MODELS), "car.1-0", /*pass=*/0, /*nbChapters=*/0,
+                               /*chapters=*/nullptr);
     EXPECT_EQ(elem(VN_CHAP_MATERIALS, 0)->selected, 1);
 }

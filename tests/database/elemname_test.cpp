@@ -53,7 +53,7 @@ TEST_F(Names, ANewNameFollowsTheGreatestNumber)
     for (const auto &[added, then, renamed, to, next] : steps) {
         addModel(added);
         EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), then) << added;
-        const int slot = VN_elemdictFindElemByNameOnly(&dict, chap, nullptr, renamed, -1, 0);
+        const int slot = VN_elemdictFindElemByNameOnly(&dict, chap, nullptr, renamed, -1, /*loadedOnly=*/0);
         EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(slot), nullptr, to), 1);
         EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), next) << renamed << " is called " << to;
     }
@@ -110,7 +110,8 @@ TEST_F(Names, ASceneGivesItsNameToAllWithoutPrefix)
     add(VN_CHAP_PICTURES, "sky");
     model(1)->shared = 1;
 
-    VN_elemdictChangeName(&dict, chapter(VN_CHAP_SCENES), elem(VN_CHAP_SCENES, scene), nullptr, "town");
+    VN_elemdictChangeName(&dict, chapter(VN_CHAP_SCENES), elem(VN_CHAP_SCENES, scene), /*prefix=*/nullptr,
+                          "town");
     EXPECT_STREQ(model(0)->listNode->fullName, "town-free.1-0");
     EXPECT_STREQ(model(1)->listNode->fullName, "shared.1-0");
     EXPECT_STREQ(model(2)->listNode->fullName, "car-wheel.1-0");

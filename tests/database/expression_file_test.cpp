@@ -42,7 +42,7 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
     };
     const auto positions = [&] {
         VN_frameCurrent = 5;
-        VN_sceneUpdateItems(VN_frameToSec(5), 1, nullptr, 0);
+        VN_sceneUpdateItems(VN_frameToSec(5), 1, nullptr, /*copyBack=*/0);
         std::string text;
         for (int i = 0; i < 3; ++i) {
             const VN_Vector position = model(i)->trans, turn = model(i)->vrot;
@@ -84,7 +84,7 @@ TEST_F(ExpressionFiles, AddToTheModelThatTheyAreCopiedTo)
     model(1)->trans.y = 10;
     EXPECT_EQ(
         0, VN_copyElemExpression(vn_elementOf(model(0)), vn_elementOf(model(1)), 1, chapter(VN_CHAP_MODELS)));
-    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    VN_sceneUpdateItems(0, 1, nullptr, /*copyBack=*/0);
     EXPECT_EQ(2, model(0)->trans.y);
     EXPECT_EQ(12, model(1)->trans.y);
 }
@@ -146,7 +146,7 @@ TEST_F(ExpressionFiles, NameAnExpressionThatCantBeRead)
     EXPECT_NE(0, load(db, "gears.1-0"));
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(
                                      "The expression expr1 can't be read: syntax error"));
-    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    VN_sceneUpdateItems(0, 1, nullptr, /*copyBack=*/0);
     EXPECT_EQ(0, model(1)->trans.x);
     EXPECT_EQ(4, model(1)->trans.y);
 }

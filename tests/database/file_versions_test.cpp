@@ -77,9 +77,9 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
     EXPECT_EQ("4 car-big-wheel.1-0.hrc", check("car-big-wheel"));
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
 
-    VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), 1);
+    VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), /*lock=*/1);
     EXPECT_EQ("4", check("car-big-wheel"));
-    VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), 0);
+    VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), /*lock=*/0);
 
     write("db/SCENES/b.1-0.dsc", "SDSC3.7\nELEMENTS \n CHAPTER MODELS NBELEM 2 \n x ; ");
     EXPECT_EQ("4", check("car-big-wheel")); // a scene that is cut short may need any version
@@ -154,7 +154,7 @@ TEST_F(Versions, AreFoundWhereverTheyLieInTheChapter)
 {
     writeModels({"a.1-0.hrc", "SHARE/b.1-0.hrc", "c.hrc"});
     VN_ElemList *list = chapter(VN_CHAP_MODELS);
-    VN_dbChapterGetSubDirs(db, list, 1);
+    VN_dbChapterGetSubDirs(db, list, /*recurse=*/1);
     const char *subdir;
     const auto find = [&](__VN_Elem *elem, int retry) {
         return VN_dbFileFindInChapter(db, dict, list, chapters::models, elem, &subdir, retry);

@@ -110,7 +110,7 @@ TEST(FileHeader, OldShaderRecordsAreKnownByVersion)
         EXPECT_EQ(vn_dbfileIsOldUdfVersion(current), 0) << current;
 }
 
-// --- the table of field codes
+// ---- The table of field codes
 
 TEST(FieldTable, OfTodayIsReadBack)
 {

@@ -43,7 +43,7 @@ class ForeignModels : public FolderTest
     {
         vn_foreignModelDispose(&model);
         write("thing.obj", text);
-        return model = vn_objectReadWavefront((folder + "/thing").c_str(), 0);
+        return model = vn_objectReadWavefront((folder + "/thing").c_str(), /*orderMeshes=*/0);
     }
 
     static VN_Mesh *mesh(const __VN_Model *from) { return static_cast<VN_Mesh *>(from->definition); }
@@ -128,7 +128,7 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
     };
     for (const auto &given : cases) {
         ASSERT_TRUE(read(squares + given.text));
-        VN_meshComputesVertexNormal(mesh(model), -1); // as renders and edits do
+        VN_meshComputesVertexNormal(mesh(model), VN_MESH_ALL); // as renders and edits do
         const VN_Node *left = mesh(model)->polygons[0].nodes, *right = mesh(model)->polygons[1].nodes;
         EXPECT_EQ(given.isFlat, left[1].normal.x != right[0].normal.x) << given.text;
         EXPECT_EQ(given.isFlat, left[2].normal.x != right[3].normal.x) << given.text;
@@ -237,7 +237,7 @@ TEST_F(ForeignModels, HaveNormalsWhateverTheFileLacks)
         SCOPED_TRACE(what);
         testing::internal::CaptureStderr();
         read(text);
-        const std::string file = model ? modelFile(model, 3.7f, false) : "";
+        const std::string file = model ? modelFile(model, 3.7f, /*tagged=*/false) : "";
         __VN_Model *loaded =
             readFrom(file, [](FILE *from) { return VN_fdmodelBinaryRead(from, nullptr, 0); });
         EXPECT_EQ(told, testing::internal::GetCapturedStderr());
@@ -419,7 +419,7 @@ TEST_F(ForeignModels, AreFoundByNamesInLatin1)
 {
     write("gr\u00fcn.mtl", "newmtl green\nKd 0 1 0\n");
     write("T\u00fcr.obj", "mtllib gr\xfcn.mtl\n" + corners + "usemtl green\nf 1 2 3 4\n");
-    model = vn_objectReadWavefront((folder + "/T\xfcr").c_str(), 0);
+    model = vn_objectReadWavefront((folder + "/T\xfcr").c_str(), /*orderMeshes=*/0);
     ASSERT_TRUE(model);
     EXPECT_EQ(1, model->nbMtrl);
 }
@@ -554,7 +554,7 @@ TEST_F(ForeignModels, OfPatchesAreWrittenAsPatches)
         ASSERT_TRUE(read(points + corners + "g sheet\n" + keyword + numbers + "\ng tile\nf 18 21 22 19\n"));
         ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/written").c_str()));
         vn_foreignModelDispose(&model);
-        model = vn_objectReadWavefront((folder + "/written").c_str(), 0);
+        model = vn_objectReadWavefront((folder + "/written").c_str(), /*orderMeshes=*/0);
         ASSERT_TRUE(model && model->son && model->son->brother);
         ASSERT_EQ(VN_MODELTYPE_PATCH, model->son->type);
         const auto *patch = static_cast<const VN_Patch *>(model->son->definition);
@@ -576,7 +576,7 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/written").c_str()));
 
     vn_foreignModelDispose(&model);
-    model = vn_objectReadWavefront((folder + "/written").c_str(), 0);
+    model = vn_objectReadWavefront((folder + "/written").c_str(), /*orderMeshes=*/0);
     ASSERT_TRUE(model && model->son && model->son->brother);
     EXPECT_STREQ("a", model->son->name);
     const __VN_Model *second = model->son->brother;
@@ -656,7 +656,7 @@ TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
     ASSERT_TRUE(std::filesystem::exists(folder + "/the sign.OBJ"));
 
     vn_foreignModelDispose(&model);
-    model = vn_objectReadWavefront((folder + "/the sign").c_str(), 0);
+    model = vn_objectReadWavefront((folder + "/the sign").c_str(), /*orderMeshes=*/0);
     ASSERT_TRUE(model);
     EXPECT_STREQ("a_sign", model->name);
     ASSERT_EQ(1, model->nbMtrl);
@@ -688,7 +688,7 @@ TEST_F(ForeignModels, AreWrittenWhereTheirDeformersPutThem)
     EXPECT_EQ(10, back->vertices[0].position.x);
     VN_meshDispose(&back);
     vn_foreignModelDispose(&model);
-    model = vn_objectReadWavefront((folder + "/bent").c_str(), 0);
+    model = vn_objectReadWavefront((folder + "/bent").c_str(), /*orderMeshes=*/0);
     ASSERT_TRUE(model && model->son);
     EXPECT_EQ(10, mesh(model->son)->vertices[0].position.x);
 }
@@ -726,7 +726,7 @@ TEST_F(ForeignModels, OfMovieBecomeAModelForEachPart)
 {
     const std::string path = write("car.mov", "3 6 3 12\n1 1 2 2 3 3\n0 0 0 1 0 0 1 1 0\n0 1 0 2 0 0 2 1 0\n"
                                               "1 2 3 4 -5\n1 2 -3\n2 5 6 -3\n");
-    model = vn_movieToVantor(path.c_str(), 0);
+    model = vn_movieToVantor(path.c_str(), /*verbose=*/0);
     ASSERT_TRUE(model && model->son);
     EXPECT_EQ(path + "1", model->name); // the polygon with five corners is left out
     EXPECT_EQ(3, mesh(model)->nbVertices);
@@ -740,7 +740,7 @@ TEST_F(ForeignModels, OfMovieBecomeAModelForEachPart)
 // linked.
 static bool isSound(VN_Mesh *mesh)
 {
-    if (VN_validMesh(mesh, 0))
+    if (VN_validMesh(mesh, /*verbose=*/0))
         return true;
     std::set<std::pair<int, int>> sides;
     bool collides = false;

@@ -71,10 +71,10 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     __VN_Model *car = newModel("car"), *front = newModel("front", car), *wheel = newModel("wheel", front);
     __VN_Model *back = newModel("back", car), *road = show("road"), *path = show("path"),
                *pond = show("pond");
-    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(wheel, VN_FCV_MODEL_TRANSLATION_X, 2);
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 1);
-    VN_elemdictGetCurRelation(dict, vn_elementOf(car), 1, VN_RELGR_TRANSFO)->active = 0;
+    VN_elemdictGetCurRelation(dict, vn_elementOf(car), /*fwd=*/1, VN_RELGR_TRANSFO)->active = 0;
 
     // The second of three constraints is always active. The third must still be found as the third.
     relate(back, road, VN_REL_POSITION_CONSTRAINT, true);

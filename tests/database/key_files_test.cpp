@@ -55,7 +55,7 @@ TEST(ShapeFile, BringsKeysAndTheirRestGeometry)
     EXPECT_NE(model->orgdef, nullptr);
     EXPECT_STREQ(model->shapeFile, "shape");
     EXPECT_EQ(written([&] { return VN_shapeBinaryWrite("shape", model); }), bytes);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 // A large mesh may have hundreds of keys.
@@ -69,7 +69,7 @@ TEST(ShapeFile, KeysOfAMeshShareTheirPolygons)
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, key);
     }
     const std::string bytes = written([&] { return VN_shapeBinaryWrite("shape", model); });
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 
     model = VN_modelGetNode(VN_meshGrid(5, 5, 2, 2), VN_MODELTYPE_MESH, "sheet");
     EXPECT_EQ(piped(bytes, [&] { return VN_shapeBinaryRead("shape", model); }), 1);
@@ -80,7 +80,7 @@ TEST(ShapeFile, KeysOfAMeshShareTheirPolygons)
     auto *rest = static_cast<VN_Mesh *>(std::exchange(model->orgdef, nullptr)); // got from the first key
     VN_meshDispose(&rest);
     EXPECT_EQ(written([&] { return VN_shapeBinaryWrite("shape", model); }), bytes);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST(ShapeFile, OfAnotherKindOfGeometryTouchesNothing)
@@ -89,7 +89,7 @@ TEST(ShapeFile, OfAnotherKindOfGeometryTouchesNothing)
     EXPECT_EQ(piped(sampleShapeFile(), [&] { return VN_shapeBinaryRead("shape", model); }), 0);
     EXPECT_EQ(model->nbdef, 1);
     EXPECT_EQ(model->orgdef, nullptr);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST(ClusterFile, BringsTheKeysOfTheClusterThatItNames)
@@ -113,7 +113,7 @@ TEST(ClusterFile, BringsTheKeysOfTheClusterThatItNames)
     free(model->klusters->name);
     model->klusters->name = strdup("another");
     EXPECT_EQ(piped(bytes, [&] { return VN_clusterAnimBinaryRead("cluster", model); }), 1);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST(LatticeFile, ComesBackIntoAModelOrAList)
@@ -132,7 +132,8 @@ TEST(LatticeFile, ComesBackIntoAModelOrAList)
     EXPECT_EQ(list, bytes.substr(92)); // after the header and the tag
 
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "curve");
-    readFrom(list, [&](FILE *file) { return VN_latticeBinaryRead(file, model, 1, nullptr, nullptr); });
+    readFrom(list,
+             [&](FILE *file) { return VN_latticeBinaryRead(file, model, /*branch=*/1, nullptr, nullptr); });
     ASSERT_EQ(model->nbBranchLat, 2);
     EXPECT_EQ(model->branchLat[1]->nx, 3);
     EXPECT_EQ(bytesOf([&](FILE *file) { VN_latticeBinaryWrite(file, 2, model->branchLat); }), list);
@@ -140,7 +141,7 @@ TEST(LatticeFile, ComesBackIntoAModelOrAList)
     for (int i = 0; i < count; ++i)
         VN_latticeDispose(&lattices[i]);
     free(lattices);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST(HierarchyAnimation, KeepsNamesFathersAndItems)

@@ -11,7 +11,7 @@ class Files : public DatabaseFolder
   protected:
     bool move(const char *source, const char *target, bool copy = false, bool checkWrite = false)
     {
-        return VN_dbFileMove(path(source).c_str(), path(target).c_str(), copy, 0, checkWrite);
+        return VN_dbFileMove(path(source).c_str(), path(target).c_str(), copy, /*remote=*/0, checkWrite);
     }
     void lock(const char *name) { ASSERT_EQ(1, VN_dbSetFileLock(path(name).c_str(), 1)); }
 };
@@ -79,7 +79,7 @@ TEST_F(Files, TakeTheirIconsAlong)
 {
     write("car-wheel.icn");
     const auto moveIcon = [&](const char *from, const char *to) {
-        return VN_dbFileMoveIcon(path(from).c_str(), path(to).c_str(), 0, 0);
+        return VN_dbFileMoveIcon(path(from).c_str(), path(to).c_str(), /*copy=*/0, /*remote=*/0);
     };
     EXPECT_EQ(1, moveIcon("other.3-0.hrc", "x.1-0.hrc")); // there is no icon to move
     EXPECT_EQ(1, moveIcon("car-wheel.3-0.hrc", "bus-wheel.1-0.hrc"));
@@ -92,11 +92,12 @@ TEST_F(Files, AreDeletedFromTheirChapter)
     VN_DbInfo *db = makeDatabase("db");
     write("db/PICTURES/sun.pic");
     const auto remove = [&](const char *name) {
-        return VN_dbfileDelete(db, chapter(VN_CHAP_PICTURES), addElement(VN_CHAP_PICTURES, name), 1, 0);
+        return VN_dbfileDelete(db, chapter(VN_CHAP_PICTURES), addElement(VN_CHAP_PICTURES, name),
+                               /*addSuffix=*/1, /*allFrames=*/0);
     };
     lock("db/PICTURES/sun.pic");
     EXPECT_EQ(-1, remove("sun"));
-    VN_dbSetFileLock(path("db/PICTURES/sun.pic").c_str(), 0);
+    VN_dbSetFileLock(path("db/PICTURES/sun.pic").c_str(), /*lock=*/0);
     EXPECT_EQ(1, remove("sun"));
     EXPECT_EQ(-1, remove("sun"));
 }

@@ -42,7 +42,7 @@ TEST_F(Listing, TakesTheFilesOfAChapter)
     EXPECT_EQ("a.1-0.hrc b.2-0.hrc ", list("hrc", false, false));
     EXPECT_STREQ("2", chapter(VN_CHAP_MODELS)->elems[1]->listNode->vers);
 
-    list("all", true, false);
+    list("all", /*parse=*/true, /*recurse=*/false);
     EXPECT_STREQ("icn", chapter(VN_CHAP_MODELS)->elems[1]->extension) << "Chapter.rsrc is no element";
 }
 
@@ -71,7 +71,7 @@ TEST_F(Listing, CountsFilesAndFolders)
 TEST_F(Listing, ShowsFoldersOutsideTheDatabases)
 {
     VN_ElemList *list = chapter(VN_CHAP_OUTSIDE_DB_FILES);
-    VN_dbDirectoryListElements(path("db/MODELS/").c_str(), list, "hrc", 3);
+    VN_dbDirectoryListElements(path("db/MODELS/").c_str(), list, "hrc", VN_FILES_WITH_SUFFIX);
     EXPECT_EQ("SHARE a.1-0.hrc b.2-0.hrc ", names(*list));
 
     write("bin/tool");
@@ -79,9 +79,9 @@ TEST_F(Listing, ShowsFoldersOutsideTheDatabases)
     write("bin/text");
     for (const char *program : {"bin/tool", "bin/tool.cus"})
         std::filesystem::permissions(folder / program, std::filesystem::perms::owner_all);
-    VN_dbDirectoryListElements(path("bin/").c_str(), list, nullptr, 4);
+    VN_dbDirectoryListElements(path("bin/").c_str(), list, /*suffix=*/nullptr, VN_FILES_EXECUTABLE);
     EXPECT_EQ("tool tool.cus ", names(*list));
-    VN_dbDirectoryListElements(path("bin/").c_str(), list, nullptr, 5);
+    VN_dbDirectoryListElements(path("bin/").c_str(), list, /*suffix=*/nullptr, VN_FILES_PROGRAMS);
     EXPECT_EQ("tool ", names(*list));
 }
 

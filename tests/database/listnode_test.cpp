@@ -54,7 +54,7 @@ TEST(FileNames, OnlyTheLastSuffixIsCut)
     } cases[] = {
         {"robot-arm.1-0.hrc", "robot-arm.1-0"}, {"a-b", "a-b"}, {"arm.1-0", "arm.1-0"}, {".hrc", ".hrc"}};
     for (const auto &[file, fullName] : cases) {
-        VN_DbListNode *node = VN_dbScnGetListNode(file, nullptr, 1);
+        VN_DbListNode *node = VN_dbScnGetListNode(file, nullptr, /*cutSuffix=*/1);
         EXPECT_STREQ(node->fullName, fullName);
         VN_dbListNodeFree(node);
     }
@@ -80,7 +80,7 @@ TEST(FileNames, AreMadeSafe)
     VN_glbSchem.loading = 0;
 
     EXPECT_EQ(VN_dbnameCheckValidity(strdup(""), 0), nullptr);
-    char *cut = VN_dbnameCheckValidity(strdup(std::string(120, 'x').c_str()), 0);
+    char *cut = VN_dbnameCheckValidity(strdup(std::string(120, 'x').c_str()), /*isPrefix=*/0);
     EXPECT_EQ(strlen(cut), 99u);
     free(cut);
 }
@@ -89,7 +89,7 @@ TEST(FileNames, ThePrecisionStepsDownToZero)
 {
     __VN_Elem elem;
     VN_elemdictInitElem(&elem);
-    elem.listNode = VN_dbScnGetListNode("wheel.3-0", nullptr, 0);
+    elem.listNode = VN_dbScnGetListNode("wheel.3-0", nullptr, /*cutSuffix=*/0);
 
     EXPECT_EQ(VN_dbfilenameChangePrecision(&elem, 1), 0);
     EXPECT_STREQ(elem.listNode->fullName, "wheel.3-0");

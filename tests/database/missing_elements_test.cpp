@@ -32,7 +32,7 @@ class MissingElements : public SceneTest
     std::string replace(VN_ChapKind kind, int index)
     {
         testing::internal::CaptureStderr();
-        VN_elemdictReplaceMissingElement(nullptr, &dict, chapter(kind), elem(kind, index), index);
+        VN_elemdictReplaceMissingElement(/*db=*/nullptr, &dict, chapter(kind), elem(kind, index), index);
         return testing::internal::GetCapturedStderr();
     }
 };
@@ -59,8 +59,8 @@ TEST_F(MissingElements, OfAHierarchyBecomeModelsInItsPlace)
 
     EXPECT_EQ("", replace(VN_CHAP_MODELS, 0)); // the element has an object now
     __VN_Model *root = object(0);
-    VN_modelDispose(&present, 0);
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&present, VN_WITHOUT_BROTHERS);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(MissingElements, InARingOfParentsAreVisitedOnce)
@@ -73,7 +73,7 @@ TEST_F(MissingElements, InARingOfParentsAreVisitedOnce)
     ASSERT_TRUE(object(0) && object(1));
     EXPECT_EQ(object(0), object(1)->father);
     __VN_Model *root = object(0);
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(MissingElements, WithoutADefaultLeaveTheScene)

@@ -75,8 +75,8 @@ TEST(ModelFile, HierarchiesMayBeWideAndDeep)
             model->father = deep ? last : top;
             last = model;
         }
-        const std::string bytes = modelFile(top, 3.7f, false);
-        VN_modelDispose(&top, 0);
+        const std::string bytes = modelFile(top, 3.7f, /*tagged=*/false);
+        VN_modelDispose(&top, VN_WITHOUT_BROTHERS);
 
         __VN_Model *read = readModel(bytes);
         ASSERT_NE(read, nullptr);
@@ -96,7 +96,7 @@ static __VN_Model *find(__VN_Model *top, const char *name)
 TEST(ModelFile, AnUpdateAddsShapesAndLeavesTheRest)
 {
     __VN_Model *sample = sampleHierarchy();
-    const std::string bytes = modelFile(sample, 3.7f, false);
+    const std::string bytes = modelFile(sample, 3.7f, /*tagged=*/false);
     __VN_Model *curve = find(sample, "curve"), *ball = find(sample, "left");
     VN_modelChangeName(curve, "mine");
     curve->trans = {7, 8, 9};
@@ -110,7 +110,7 @@ TEST(ModelFile, AnUpdateAddsShapesAndLeavesTheRest)
     // A hierarchy of another structure can't be updated from the file.
     __VN_Model *other = VN_modelAllocate("other");
     EXPECT_EQ(readFrom(bytes, [&](FILE *file) { return VN_fdmodelBinaryRead(file, other, 1); }), nullptr);
-    VN_modelDispose(&other, 0);
+    VN_modelDispose(&other, VN_WITHOUT_BROTHERS);
     vn_hierarchyDispose(&sample);
 }
 
@@ -142,14 +142,14 @@ TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
         end = &(*end)->next;
     }
     for (const auto &given : cases) {
-        __VN_Model *read = readModel(modelFile(model, given.version, false));
+        __VN_Model *read = readModel(modelFile(model, given.version, /*tagged=*/false));
         EXPECT_EQ(tagsOf(read), given.tags) << given.version;
         vn_hierarchyDispose(&read);
     }
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
-// --- files on disk
+// ---- Files on disk
 
 // A net of side x side squares. From the square `firstCut` on, one in `cutOneIn` is cut into two triangles; 0: none
 static __VN_Model *largeNet(int cutOneIn, int side = 80, int firstCut = 0)
@@ -188,7 +188,8 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
         if (!atOnce)
             return;
         VN_modelChangeName(atOnce, inTurn->name); // a model without a name got a number
-        const std::string a = modelFile(atOnce, 3.7f, false), b = modelFile(inTurn, 3.7f, false);
+        const std::string a = modelFile(atOnce, 3.7f, /*tagged=*/false),
+                          b = modelFile(inTurn, 3.7f, /*tagged=*/false);
         EXPECT_EQ(b.size(), a.size()) << what;
         EXPECT_EQ(b.size(), firstDifference(b, a)) << what;
         vn_hierarchyDispose(&atOnce);
@@ -197,8 +198,8 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
 
     for (const int cutOneIn : {0, 1, 3}) {
         __VN_Model *net = largeNet(cutOneIn);
-        const std::string content = modelFile(net, 3.7f, false);
-        VN_modelDispose(&net, 0);
+        const std::string content = modelFile(net, 3.7f, /*tagged=*/false);
+        VN_modelDispose(&net, VN_WITHOUT_BROTHERS);
         const std::string what = "one cut in " + std::to_string(cutOneIn);
         expectSame(content, what);
         EXPECT_EQ(content, writtenAgain(content, 3.7f, false));
@@ -219,8 +220,8 @@ TEST(ModelFile, ADamagedOneHasOneTop)
     __VN_Model *top = VN_modelAllocate("top"), *last = VN_modelAllocate("last");
     VN_modelCreateParentship(top, VN_modelAllocate("first"));
     VN_modelCreateParentship(top, last);
-    const std::string content = modelFile(top, 3.7f, false);
-    VN_modelDispose(&top, 0);
+    const std::string content = modelFile(top, 3.7f, /*tagged=*/false);
+    VN_modelDispose(&top, VN_WITHOUT_BROTHERS);
 
     int nbRead = 0;
     for (const char *name : {"first", "last"})
@@ -244,9 +245,9 @@ TEST(ModelFile, ADamagedOneHasOneTop)
 TEST(ModelFile, ALargeMeshIsWholeEachTime)
 {
     constexpr int side = 92, cut = 100;
-    __VN_Model *net = largeNet(1, side, side * side - cut);
-    const std::string content = modelFile(net, 3.7f, false);
-    VN_modelDispose(&net, 0);
+    __VN_Model *net = largeNet(/*cutOneIn=*/1, side, side * side - cut);
+    const std::string content = modelFile(net, 3.7f, /*tagged=*/false);
+    VN_modelDispose(&net, VN_WITHOUT_BROTHERS);
     for (int i = 0; i < 300; ++i) {
         __VN_Model *read = readModel(content);
         ASSERT_TRUE(read);
@@ -259,12 +260,12 @@ TEST(ModelFile, ALargeMeshIsWholeEachTime)
 TEST(ModelFile, BordersFollowThePolygonsWhateverTheirMarksSay)
 {
     for (const bool isRenderer : {false, true}) {
-        __VN_Model *net = largeNet(1, 100);
+        __VN_Model *net = largeNet(/*cutOneIn=*/1, 100);
         auto *mesh = static_cast<VN_Mesh *>(net->definition);
         for (int edge = 1; edge <= mesh->nbEdges; edge += 7)
             vn_meshEdge(mesh, edge).flags ^= VN_EDGE_BORDER;
-        const std::string bytes = modelFile(net, 3.7f, false);
-        VN_modelDispose(&net, 0);
+        const std::string bytes = modelFile(net, 3.7f, /*tagged=*/false);
+        VN_modelDispose(&net, VN_WITHOUT_BROTHERS);
 
         VN_standaloneRenderer = isRenderer;
         __VN_Model *read = readModel(bytes);
@@ -295,17 +296,17 @@ TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
         {"a polygon less",
          [](VN_Mesh *mesh) {
              mesh->polygons[3].flags |= VN_POLYGON_SELECTED;
-             VN_meshDeletePolygonSelected(mesh, 0);
+             VN_meshDeletePolygonSelected(mesh, /*byTag=*/0);
          }},
     };
     for (const int side : {6, 130}) // small meshes are read by other code
         for (const auto &[what, edit] : cases) {
-            __VN_Model *net = largeNet(0, side);
+            __VN_Model *net = largeNet(/*cutOneIn=*/0, side);
             auto *mesh = static_cast<VN_Mesh *>(net->definition);
             edit(mesh);
             ASSERT_TRUE(VN_validMesh(mesh, 1)) << what;
-            const std::string bytes = modelFile(net, 3.7f, false);
-            VN_modelDispose(&net, 0);
+            const std::string bytes = modelFile(net, 3.7f, /*tagged=*/false);
+            VN_modelDispose(&net, VN_WITHOUT_BROTHERS);
 
             __VN_Model *read = readModel(bytes);
             ASSERT_TRUE(read) << what;
@@ -320,9 +321,9 @@ TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
 // as those made at once, also for damaged files.
 TEST(ModelFile, RenderersLinkLargeMeshesLater)
 {
-    __VN_Model *net = largeNet(1, 100);
-    const std::string content = modelFile(net, 3.7f, false);
-    VN_modelDispose(&net, 0);
+    __VN_Model *net = largeNet(/*cutOneIn=*/1, 100);
+    const std::string content = modelFile(net, 3.7f, /*tagged=*/false);
+    VN_modelDispose(&net, VN_WITHOUT_BROTHERS);
 
     std::mt19937 random(9);
     for (int i = 0; i < 8; ++i) {
@@ -364,13 +365,14 @@ TEST(ModelFile, RenderersLinkLargeMeshesLater)
 // same as for single files, also for damaged ones.
 TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
 {
-    std::vector<std::string> files = {sampleModelFile(3.7f, false), sampleModelFile(3.7f, true),
-                                      sampleModelFile(2.6f, false)};
+    std::vector<std::string> files = {sampleModelFile(3.7f, /*tagged=*/false),
+                                      sampleModelFile(3.7f, /*tagged=*/true),
+                                      sampleModelFile(2.6f, /*tagged=*/false)};
     for (const int cutOneIn : {0, 1, 3}) {
         __VN_Model *net = largeNet(cutOneIn);
         static_cast<VN_Mesh *>(net->definition)->polygons[7].material = 3; // the model has no such material
-        files.push_back(modelFile(net, 3.7f, false));
-        VN_modelDispose(&net, 0);
+        files.push_back(modelFile(net, 3.7f, /*tagged=*/false));
+        VN_modelDispose(&net, VN_WITHOUT_BROTHERS);
     }
     std::mt19937 random(3);
     for (int i = 0; i < 60; ++i) {
@@ -424,8 +426,8 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
                             VN_modelNextSon(together[i].model, other == together[i].model ? nullptr : other))
             if (strncmp(one->name, "obj", 3) == 0 && strncmp(other->name, "obj", 3) == 0)
                 VN_modelChangeName(other, one->name); // models whose names were lost have numbers
-        const std::string a = modelFile(alone.model, 3.7f, false),
-                          b = modelFile(together[i].model, 3.7f, false);
+        const std::string a = modelFile(alone.model, 3.7f, /*tagged=*/false),
+                          b = modelFile(together[i].model, 3.7f, /*tagged=*/false);
         EXPECT_EQ(a.size(), b.size()) << i;
         EXPECT_EQ(a.size(), firstDifference(a, b)) << i;
         vn_hierarchyDispose(&alone.model);
@@ -495,7 +497,7 @@ TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
 
     VN_objectPath = nullptr;
     vn_hierarchyDispose(&read);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST(ModelFile, NamesLoseTheObjectPathOnly)
@@ -527,5 +529,5 @@ TEST(ModelFile, WhatDoesNotFitIsRefusedAndTheOldFileStays)
     ASSERT_NE(read, nullptr);
     EXPECT_EQ(static_cast<VN_Spline *>(read->data[0])->nbKey, 4);
     vn_hierarchyDispose(&read);
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }

@@ -29,7 +29,7 @@ TEST_F(ModelInternals, BecomeElementsOfTheScene)
     wall->envRole = VN_ENV_LOCAL;
 
     for (int round = 0; round < 2; ++round) { // the second round must add nothing
-        VN_dbConvertModelInternals2DB(wall, 0);
+        VN_dbConvertModelInternals2DB(wall, /*force=*/0);
         EXPECT_EQ("wall1", names(VN_CHAP_MATERIALS));
         EXPECT_EQ(3, dict->chapters[chapter(VN_CHAP_TEXTURES2D)].nbElems);
         EXPECT_EQ("oak1 oak2", names(VN_CHAP_TEXTURES3D));
@@ -66,7 +66,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     };
     const int waves = chapter(VN_CHAP_WAVES);
     for (const Duplicates &one : cases) {
-        VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+        VN_elemlistDisposeElements(&dict->chapters[waves], /*keepSelectedNodes=*/0);
         for (const char *name : one.before)
             add(VN_CHAP_WAVES, name, nullptr);
         VN_dbCheckDuplicateNames(dict);
@@ -74,7 +74,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     }
 
     // A long name must not lose the number at its end, since it would then have the file of another element.
-    VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+    VN_elemlistDisposeElements(&dict->chapters[waves], /*keepSelectedNodes=*/0);
     const std::string longest(99, 'x');
     for (int i = 0; i < 2; ++i)
         add(VN_CHAP_WAVES, longest.c_str(), nullptr);
@@ -82,7 +82,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     EXPECT_EQ(longest + " " + longest.substr(2) + "_1", names(VN_CHAP_WAVES));
 
     // Of two elements with one name the loaded one is renamed, whatever their order.
-    VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+    VN_elemlistDisposeElements(&dict->chapters[waves], /*keepSelectedNodes=*/0);
     add(VN_CHAP_WAVES, "sea", nullptr);
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_SETTLED;
     elem(VN_CHAP_WAVES, 0)->isNew = VN_ELEM_ENTERED;
@@ -90,7 +90,7 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     EXPECT_EQ("sea_1 sea", names(VN_CHAP_WAVES));
 
     // Deleted elements don't count: a scene that replaces another keeps its names.
-    VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+    VN_elemlistDisposeElements(&dict->chapters[waves], /*keepSelectedNodes=*/0);
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->deleteState = VN_ELEM_DELETED;
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_ENTERED;
     VN_dbCheckDuplicateNames(dict);

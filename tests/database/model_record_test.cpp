@@ -58,19 +58,19 @@ struct ModelRecord : DynamicsScene {
         for (const char *name : {"red", "blue"}) {
             materials.push_back(VN_materialAllocate());
             snprintf(materials.back()->name, sizeof materials.back()->name, "%s", name);
-            VN_graflistAddData(list, materials.back(), VN_GRAF_MATERIAL, 0);
+            VN_graflistAddData(list, materials.back(), VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         }
         vn_modelSetMaterials(box, std::span(materials).first(1));
-        setPoints(VN_klusterAddToList(box, strdup("corner"), 1), {1, 2});
-        setPoints(VN_klusterAddToList(box, strdup("edge"), 1), {0, 1, 3});
+        setPoints(VN_klusterAddToList(box, strdup("corner"), /*enlist=*/1), {1, 2});
+        setPoints(VN_klusterAddToList(box, strdup("edge"), /*enlist=*/1), {0, 1, 3});
         addUserData(&box->userData, "note", "mine");
 
         root = VN_chainCreate({}, {});
-        end = VN_chainAddJoint(root, 0, 0, {}, 5, VN_IKCNS_NONE);
-        end = VN_chainAddJoint(end, 0, 0, {}, 5, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
         joint = root->son;
         bar = cube("bar", {10, 1, 1}, {5, 0, 0}, joint);
-        VN_graflistAddData(list, bar, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, bar, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         bar->envRole = VN_ENV_LOCAL;
         VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_WEIGHTED);
         joint->son->vrot.z = 0.5f;
@@ -83,7 +83,7 @@ struct ModelRecord : DynamicsScene {
     std::string saved() const
     {
         const auto *posed = static_cast<const VN_Mesh *>(bar->definition);
-        std::string bytes = modelFile(box, 3.7f, false) + modelFile(root, 3.7f, false);
+        std::string bytes = modelFile(box, 3.7f, /*tagged=*/false) + modelFile(root, 3.7f, /*tagged=*/false);
         for (int i = 0; i < posed->nbVertices; ++i)
             bytes += std::to_string(posed->vertices[i].position.y) + " ";
         return bytes;
@@ -114,22 +114,26 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         {8, "a texture",
          [&] {
              __VN_LclMap *texture = VN_textureAllocate();
-             VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+             VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
              return vn_modelSetTextures(box, std::span(&texture, 1)), box;
          }},
         {9, "a solid texture",
          [&] {
              __VN_Texture3D *texture = VN_texture3DAllocate();
-             VN_graflistAddData(list, texture, VN_GRAF_TEXTURE3D, 0);
+             VN_graflistAddData(list, texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
              return vn_texture3Dgassociate(box, texture), box;
          }},
         {12, "how shapes blend", [&] { return box->shapeInterp = VN_SHAPES_WEIGHTED, box; }},
         {14, "its density", [&] { return box->phyProps->density = 5, box; }},
-        {14, "no physics", [&] { return VN_modelDynaInfoDispose(box, 0), box; }},
+        {14, "no physics", [&] { return VN_modelDynaInfoDispose(box, /*withSimulation=*/0), box; }},
         {16, "the role of an icon", [&] { return box->role = VN_ALGO_GRAVITY, box; }},
         {17, "how far a joint reaches", [&] { return joint->envInfo->areaLimit = 0.4f, joint; }},
         {17, "points that a joint holds",
-         [&] { return VN_envelopVertWeightUpdate(bar, root, joint, 0, 30, VN_WEIGHT_SET, nullptr), joint; }},
+         [&] {
+             return VN_envelopVertWeightUpdate(bar, root, joint, /*point=*/0, 30, VN_WEIGHT_SET,
+                                               /*reach=*/nullptr),
+                    joint;
+         }},
         {17, "no envelope",
          [&] {
              VN_envelopInfoDispose(&joint->envInfo);

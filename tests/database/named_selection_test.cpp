@@ -39,8 +39,8 @@ TEST_F(NamedSelections, SelectWhatTheyHold)
     __VN_Model *a = show("a"), *b = show("b");
     show("c");
     VN_GrafList *const former = std::exchange(VN_scngl, &VN_grafLists[size_t(VN_grafListAdd())]);
-    VN_graflistAddData(VN_scngl, animate(a, VN_FCV_MODEL_TRANSLATION_X, 5), VN_GRAF_FCURVE, 0)->selected =
-        VN_SELECTED_NODE;
+    VN_graflistAddData(VN_scngl, animate(a, VN_FCV_MODEL_TRANSLATION_X, 5), VN_GRAF_FCURVE, VN_ADD_UNSELECTED)
+        ->selected = VN_SELECTED_NODE;
     __VN_GrafNode *both = create("both", VN_NSEL_SELECTION, {a, b});
     VN_graflistClear(VN_scngl);
     VN_scngl = former;
@@ -53,7 +53,8 @@ TEST_F(NamedSelections, SelectWhatTheyHold)
     VN_nselectionSelectContent(both, VN_SELECT_TOGGLE);
     EXPECT_EQ(selected(), "");
 
-    vn_nselectionSetContent(both, {true, false, false}, 0); // a selection without content is deleted
+    vn_nselectionSetContent(both, {true, false, false},
+                            /*isNew=*/0); // a selection without content is deleted
     EXPECT_EQ(this->names(VN_CHAP_NSELECTIONS), "-");
 }
 

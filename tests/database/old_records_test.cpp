@@ -116,7 +116,7 @@ TEST(OldRecords, NormalsOfMeshesThatWereReadDontWait)
     })};
     VN_Mesh *read = readRecord(fields, VN_versionOutput, vn_meshBinaryRead);
     read->polygons[0].normal = {};
-    VN_meshComputesPolygonNormal(read, -1);
+    VN_meshComputesPolygonNormal(read, VN_MESH_ALL);
     EXPECT_EQ(read->polygons[0].normal.z, -1.0f);
     VN_meshDispose(&read);
     VN_meshDispose(&mesh);
@@ -146,7 +146,7 @@ TEST(OldRecords, SimulatedModelsComeBackKinematic)
         EXPECT_EQ(model->chnVars != nullptr, given.chain);
         EXPECT_EQ(model->jntInfo ? model->jntInfo->friction[2] : 0, given.joint ? 3 : 0);
         EXPECT_EQ(model->matte, 0.125f);
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 }
 
@@ -177,7 +177,7 @@ TEST(OldRecords, EnvelopesHadAMatrixForEachVertex)
     EXPECT_EQ(table[0][1][3][2], 114.0f);
     ASSERT_NE(root->envRest, nullptr);
     EXPECT_EQ(root->envRest->rotation.y, 2.0f);
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }
 
 TEST(OldRecords, KeysHadAnotherMarkForPropagation)
@@ -221,7 +221,7 @@ TEST(OldRecords, KnotsStayWhereTheyFitThePoints)
     }
 }
 
-// --- records in general
+// ---- Records in general
 
 TEST(Records, FunctionCurvesComeBack)
 {

@@ -51,7 +51,7 @@ class PlayControl : public testing::Test
 
 TEST_F(PlayControl, SurvivesAWriteAndARead)
 {
-    set(10, 20, 15, 0, 3, 23.976f);
+    set(10, 20, 15, /*step=*/0, 3, 23.976f);
     VN_dbWritePlayControlInfo(file);
     set(1, 2, 3, 4, 5, 6);
     readBlock();

@@ -78,9 +78,9 @@ class Reconnect : public CurrentScene
 
 TEST_F(Reconnect, EveryObjectOfASceneGetsItsNode)
 {
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
-    VN_graflistAddData(list, &spot, VN_GRAF_SPOT, 0);
-    VN_graflistAddData(list, &point, VN_GRAF_POINT, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, &spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, &point, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
     __VN_Material material = {};
     __VN_LclMap map = {};
@@ -93,8 +93,8 @@ TEST_F(Reconnect, EveryObjectOfASceneGetsItsNode)
     } cases[] = {
         {VN_CHAP_MODELS, load(wheel), VN_GRAF_SUBMODEL},
         {VN_CHAP_MODELS, load(car), VN_GRAF_MODEL},
-        {VN_CHAP_CAMERAS, load(VN_CHAP_CAMERAS, "camera", nullptr), VN_GRAF_CAMERA},
-        {VN_CHAP_CAMERAS, load(VN_CHAP_CAMERAS, "aim", nullptr), VN_GRAF_CAMERA_INTEREST},
+        {VN_CHAP_CAMERAS, load(VN_CHAP_CAMERAS, "camera", /*object=*/nullptr), VN_GRAF_CAMERA},
+        {VN_CHAP_CAMERAS, load(VN_CHAP_CAMERAS, "aim", /*object=*/nullptr), VN_GRAF_CAMERA_INTEREST},
         {VN_CHAP_LIGHTS, load(VN_CHAP_LIGHTS, "lamp", &spot), VN_GRAF_SPOT},
         {VN_CHAP_LIGHTS, load(VN_CHAP_LIGHTS, "lamp_int", &spot), VN_GRAF_SPOT_INTEREST},
         {VN_CHAP_LIGHTS, load(VN_CHAP_LIGHTS, "bulb", &point), VN_GRAF_POINT},
@@ -105,7 +105,7 @@ TEST_F(Reconnect, EveryObjectOfASceneGetsItsNode)
     for (const auto &given : cases)
         elem(given.kind, given.index)->colour = 77;
 
-    VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, 1);
+    VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, /*wholeScene=*/1);
     for (const auto &given : cases) {
         const __VN_Elem *element = elem(given.kind, given.index);
         ASSERT_NE(nullptr, element->grafNode) << element->listNode->name;
@@ -123,15 +123,15 @@ TEST_F(Reconnect, EveryObjectOfASceneGetsItsNode)
 
 TEST_F(Reconnect, WhatComesAloneGetsTheElementsThatItLacks)
 {
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
-    VN_graflistAddData(list, &spot, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, &spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     __VN_Model *car = newModel("car");
     newModel("wheel", car);
     load(car);
-    load(VN_CHAP_CAMERAS, "aim", nullptr);
+    load(VN_CHAP_CAMERAS, "aim", /*object=*/nullptr);
     load(VN_CHAP_LIGHTS, "lamp_int", &spot);
 
-    VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, 0);
+    VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, /*wholeScene=*/0);
     EXPECT_EQ("car wheel", names(VN_CHAP_MODELS));
     EXPECT_EQ("110 car", relations(elem(VN_CHAP_MODELS, 1)));
     EXPECT_EQ("aim Camera", names(VN_CHAP_CAMERAS));
@@ -148,7 +148,8 @@ TEST_F(Reconnect, MaterialsComeInTheOrderOfTheirRelations)
     load(box);
     load(old);
     vn_elementOf(old)->isNew = VN_ELEM_SETTLED; // existed before the load
-    const int first = load(VN_CHAP_MATERIALS, "red", &red), lost = load(VN_CHAP_MATERIALS, "lost", nullptr),
+    const int first = load(VN_CHAP_MATERIALS, "red", &red),
+              lost = load(VN_CHAP_MATERIALS, "lost", /*object=*/nullptr),
               last = load(VN_CHAP_MATERIALS, "blue", &blue);
     for (const int material : {last, lost, first})
         relate(box->elem, material, VN_REL_MODEL_MATERIAL);
@@ -342,7 +343,7 @@ TEST_F(Reconnect, NoShaderHasTwoOwners)
             load(VN_CHAP_MATERIALS, "paint", material), shader, VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
 
     VN_addInDictionary = 1; // as after all elements are read
-    vn_edUpdateUdfPointers(dict, 0);
+    vn_edUpdateUdfPointers(dict, /*wholeScene=*/0);
     EXPECT_EQ("550 gloss", relations(elem(VN_CHAP_MATERIALS, 0)));
     EXPECT_EQ("550 gloss1", relations(elem(VN_CHAP_MATERIALS, 1)));
     VN_edMaterialRemoveShader(&red);
@@ -372,7 +373,8 @@ TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)
     load(VN_CHAP_TEXTURES2D, "map", &map);
     own(chapter(VN_CHAP_MATERIALS), 0, VN_CHAP_MATERIAL_SHADERS,
         load(VN_CHAP_MATERIAL_SHADERS, "gloss", gloss));
-    own(chapter(VN_CHAP_MATERIALS), 0, VN_CHAP_VOLUME_SHADERS, load(VN_CHAP_VOLUME_SHADERS, "fog", nullptr));
+    own(chapter(VN_CHAP_MATERIALS), 0, VN_CHAP_VOLUME_SHADERS,
+        load(VN_CHAP_VOLUME_SHADERS, "fog", /*object=*/nullptr));
     own(chapter(VN_CHAP_TEXTURES2D), 0, VN_CHAP_ENVIRON_SHADERS, load(VN_CHAP_ENVIRON_SHADERS, "sky", sky));
 
     // Two output shaders with the same name each have an element. A third shader has none.
@@ -387,7 +389,7 @@ TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)
     settings.mroutshd[1] = shader("blur");
     __VN_UDF *unknown = settings.mroutshd[2] = shader("unknown");
 
-    vn_edUpdateUdfPointers(dict, 1);
+    vn_edUpdateUdfPointers(dict, /*wholeScene=*/1);
     EXPECT_EQ(gloss, material.materialShader);
     EXPECT_EQ(nullptr, material.volumeShader);
     EXPECT_EQ("-", names(VN_CHAP_VOLUME_SHADERS));

@@ -52,7 +52,7 @@ class RelationFile : public SceneTest
         VN_CustomDsoData data = {};
         data.link = &link;
         effect.dsoData = &data;
-        const bool read = VN_reldictReadOneOperator(&dict, &rules, &VN_ATD, file, 1, &effect);
+        const bool read = VN_reldictReadOneOperator(&dict, &rules, &VN_ATD, file, /*custom=*/1, &effect);
         fclose(file);
         return read;
     }

@@ -42,10 +42,10 @@ class Relations : public SceneTest
     {
         std::vector<int> others;
         int other;
-        for (auto *e = VN_elemdictFindRelatedElem(&dict, model(index), 1, VN_RELGR_TRANSFO, id, -1, nullptr,
-                                                  &other);
-             e; e = VN_elemdictFindNextRelatedElem(&dict, model(index), 1, VN_RELGR_TRANSFO, id, -1, nullptr,
-                                                   &other))
+        for (auto *e = VN_elemdictFindRelatedElem(&dict, model(index), /*fwd=*/1, VN_RELGR_TRANSFO, id, -1,
+                                                  nullptr, &other);
+             e; e = VN_elemdictFindNextRelatedElem(&dict, model(index), /*fwd=*/1, VN_RELGR_TRANSFO, id, -1,
+                                                   nullptr, &other))
             others.push_back(other);
         return others;
     }
@@ -161,12 +161,12 @@ TEST_F(Relations, WalksNestWithTheirOwnCursors)
 
     int pairs = 0, outer, inner;
     auto first = [&](int *cursor) {
-        return VN_elemdictGetFirstRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, -1,
-                                              nullptr, cursor);
+        return VN_elemdictGetFirstRelatedElem(&dict, model(0), /*fwd=*/0, VN_RELGR_TRANSFO,
+                                              VN_REL_PARENT_LINK, -1, /*related=*/nullptr, cursor);
     };
     auto next = [&](int *cursor) {
-        return VN_elemdictGetNextRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, -1,
-                                             nullptr, cursor);
+        return VN_elemdictGetNextRelatedElem(&dict, model(0), /*fwd=*/0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
+                                             -1, /*related=*/nullptr, cursor);
     };
     for (void *a = first(&outer); a; a = next(&outer))
         for (void *b = first(&inner); b; b = next(&inner))
@@ -199,7 +199,7 @@ TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
     EXPECT_EQ(next(false, false), 0);
 
     int index;
-    VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), VN_REL_SHADER_REFERENCE, 8, 1);
+    VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), VN_REL_SHADER_REFERENCE, 8, /*fwd=*/1);
     EXPECT_EQ(VN_elemdictSerialRelCount(&dict, model(0), VN_REL_SHADER_REFERENCE, rel, &index), 3);
     EXPECT_EQ(index, 2);
 
@@ -249,13 +249,15 @@ TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
     relate(1, 2, VN_REL_MODEL_MATERIAL);
 
     dict.updList.dirty = 0;
-    VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 0, 1, 1);
+    VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 0, /*keepIfShared=*/1,
+                             /*freeSlot=*/1);
     EXPECT_EQ(dict.updList.dirty, 1) << "a relation less to evaluate";
     EXPECT_EQ(model(2)->deleteState, VN_ELEM_LIVE);
     EXPECT_EQ(stored(2, false), (Others{1}));
     EXPECT_EQ(stored(0, true), Others());
 
-    VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 1, 1, 1);
+    VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 1, /*keepIfShared=*/1,
+                             /*freeSlot=*/1);
     EXPECT_EQ(model(2)->deleteState, VN_ELEM_FREE) << "nobody else needs it";
 }
 
@@ -286,12 +288,12 @@ TEST_F(Relations, OnlyRenderRelationsAreCopied)
 
     VN_ElemDict copy;
     VN_elemdictInit(&copy);
-    VN_elemdictLoadChapters(&copy, &VN_cid, 1);
+    VN_elemdictLoadChapters(&copy, &VN_cid, /*isScene=*/1);
     for (int i = 0; i < 6; ++i)
         VN_elemdictAddElem(&copy, models, nullptr, nullptr, nullptr, 0, -1);
     VN_elemdictCopyRenderRelations(&dict, &copy, &rules);
     const VN_RelList &copied = VN_elemdictGetElem(&copy, models, 0)->forward.groups[3];
     ASSERT_EQ(copied.nbRels, 1);
     EXPECT_EQ(copied.rels[0]->elem, 1);
-    VN_elemdictDispose(&copy, 0);
+    VN_elemdictDispose(&copy, /*keepSelectedNodes=*/0);
 }

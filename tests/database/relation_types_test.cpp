@@ -28,8 +28,10 @@ static std::map<int, std::string> namesIn(const char *path, const char *pattern,
 
 TEST(RelationTypes, AreNamedAsInTheResourceFile)
 {
-    const auto stated = namesIn("rsrc/Relations.rsrc", R"(^OPERATOR (-?\d+) (\w+))", 1, 2);
-    const auto used = namesIn("core/database/relation_types.h", R"(VN_REL_(\w+) = (-?\d+))", 2, 1);
+    const auto stated =
+        namesIn("rsrc/Relations.rsrc", R"(^OPERATOR (-?\d+) (\w+))", /*number=*/1, /*name=*/2);
+    const auto used =
+        namesIn("core/database/relation_types.h", R"(VN_REL_(\w+) = (-?\d+))", /*number=*/2, /*name=*/1);
     EXPECT_FALSE(stated.empty());
     EXPECT_EQ(stated, used);
 }

@@ -77,7 +77,10 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
         {VN_REL_DIRECTION_CONSTRAINT, "LIMIT_REACHED 2"},
         {VN_REL_SYMMETRY_CONSTRAINT,
          "PLANE 2 REF 1 HCLEN 10 FSTRT 3 FDURN 4 INIT_LROT 1 2 3 INIT_GROT 4 5 6 INIT_AROT 7 8 9",
-         [] { return (void *)VN_symmetryCreateData(0, 0, 0, 0, nullptr, nullptr, nullptr); }},
+         [] {
+             return (void *)VN_symmetryCreateData(/*plane=*/0, /*hcLen=*/0, /*fStrt=*/0, /*fDurn=*/0,
+                                                  /*lRot=*/nullptr, /*gRot=*/nullptr, /*aRot=*/nullptr);
+         }},
         {VN_REL_EXPLICIT_PATH, "FIRST_FRAME -12"},
         {VN_REL_NODE_CURVE_FITTING, "SCLE 1 2 3 ROLL 4 TRNS 5 6 7"},
         {VN_REL_BRANCH_SURFACE_FITTING, "SCLE 1 2 3 ROTN 4 5 6 TRNS 7 8 9"},
@@ -256,7 +259,7 @@ TEST_F(RelationData, OfDeformationsIsTakenFromTheModelForOneSave)
 
     ::free(model->nodeSplFit);
     model->nodeSplFit = nullptr;
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
 }
 
 TEST_F(RelationData, OfAChainIsTakenFromItsRoot)
@@ -282,7 +285,7 @@ TEST_F(RelationData, OfAChainIsTakenFromItsRoot)
 
     ::free(root->chnVars);
     root->chnVars = nullptr;
-    VN_modelDispose(&root, 0);
+    VN_modelDispose(&root, VN_WITHOUT_BROTHERS);
 }
 
 } // namespace

@@ -106,7 +106,7 @@ TEST_F(RenderDictionary, TexturesReplaceThoseBefore)
     VN_dictAddT3dGlbRelation(dict, index, &marble);
     const int woodIndex = addObject(VN_CHAP_TEXTURES3D, &wood);
     VN_dictReplaceT3dGlb(dict, index, woodIndex + 1);
-    VN_dictReplaceT3dGlb(dict, index, -1);
+    VN_dictReplaceT3dGlb(dict, index, /*texture=*/-1);
     EXPECT_EQ("300:0 300:1 400:1 400:2 500:0", uses(VN_CHAP_MODELS, index));
     VN_dictReplaceT3dGlb(dict, index, woodIndex);
     VN_dictReplaceT3dLcl(dict, index, woodIndex);
@@ -123,7 +123,7 @@ TEST_F(RenderDictionary, TexturesReplaceThoseBefore)
     VN_dictRemoveT2dGlobalRelations(dict, elem(VN_CHAP_MODELS, index));
     VN_dictRemoveT3dGlbRelation(dict, index);
     VN_dictRemoveT2dLocalRelations(dict, elem(VN_CHAP_MATERIALS, 1));
-    VN_dictRemoveT3dLclRelation(dict, 1);
+    VN_dictRemoveT3dLclRelation(dict, /*material=*/1);
     EXPECT_EQ("", uses(VN_CHAP_MODELS, index));
     EXPECT_EQ("", uses(VN_CHAP_MATERIALS, 1));
     EXPECT_EQ("300:0 300:1 400:1 400:2 500:1", uses(VN_CHAP_MODELS, copy));

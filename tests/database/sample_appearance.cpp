@@ -194,7 +194,7 @@ void disposeCamera(VN_Camera *camera)
     disposeCamera(&camera);
 }
 
-// --- the records as files
+// ---- The records as files
 
 std::string sampleMaterialFile()
 {

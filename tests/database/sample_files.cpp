@@ -40,7 +40,7 @@ std::string sampleModelFile(float version, bool tagged)
 __VN_Model *sampleShapeModel()
 {
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "curve");
-    kluster *cluster = VN_klusterAddToList(model, strdup("ends"), 0);
+    kluster *cluster = VN_klusterAddToList(model, strdup("ends"), /*enlist=*/0);
     cluster->nbPoints = 2;
     cluster->indexes = static_cast<int32_t *>(VN_calloc(2, sizeof(int32_t)));
     cluster->indexes[1] = 3;
@@ -55,7 +55,7 @@ std::string sampleShapeFile()
     model->orgdef = sampleSpline();
     model->shapeWeight = 1;
     const std::string bytes = pipedBytes([&] { return VN_shapeBinaryWrite("shape", model); });
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     return bytes;
 }
 
@@ -80,7 +80,7 @@ std::string sampleClusterFile()
     }
     const std::string bytes =
         pipedBytes([&] { return VN_clusterAnimBinaryWrite("cluster", model, cluster); });
-    VN_modelDispose(&model, 0);
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     return bytes;
 }
 

@@ -35,7 +35,7 @@ static VN_Vector nextVector()
     return {x, y, z};
 }
 
-// --- geometry
+// ---- Geometry
 
 VN_Spline *sampleSpline()
 {
@@ -65,7 +65,7 @@ __VN_NurbsCrv *sampleCurve(int points)
         curve->dir.knots[i] = i / 3.0;
     curve->dir.start = 2 / 3.0;
     curve->dir.end = (points - 1) / 3.0;
-    curve->uniformity = 2;
+    curve->uniformity = VN_KNOTS_NON_UNIFORM;
     curve->dir.countsBack = 1;
     curve->noStep = 12;
     curve->curveDraw = 2;
@@ -210,7 +210,7 @@ VN_Mesh *sampleMesh()
     return mesh;
 }
 
-// --- models
+// ---- Models
 
 static void addUserData(__VN_UserNode **chain, const char *tag, const char *data)
 {
@@ -223,7 +223,7 @@ static void addUserData(__VN_UserNode **chain, const char *tag, const char *data
 
 static void addCluster(__VN_Model *model, const char *name, std::initializer_list<int> points)
 {
-    kluster *cluster = VN_klusterAddToList(model, strdup(name), 0);
+    kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/0);
     const int pairs = model->type == VN_MODELTYPE_FACE ? 2 : 1;
     cluster->nbPoints = int(points.size()) / pairs;
     cluster->indexes = static_cast<int32_t *>(VN_malloc(points.size() * sizeof(int32_t)));
@@ -297,14 +297,14 @@ static void addMetaballs(__VN_Model *top)
 
 static void addChain(__VN_Model *top)
 {
-    __VN_Model *root = addChild(top, "chain", VN_MODELTYPE_NULL, nullptr);
+    __VN_Model *root = addChild(top, "chain", VN_MODELTYPE_NULL, /*geometry=*/nullptr);
     root->role = VN_ALGO_CHAIN;
     root->chnVars = VN_dynachnvarAllocate(1);
     root->kineInfo = VN_modelKineStateAllocate();
     root->invKin = VN_invKinAllocate();
-    VN_invKinRootAllocate(root->invKin, 1, 0);
+    VN_invKinRootAllocate(root->invKin, /*nbJoints=*/1, /*is3D=*/0);
 
-    __VN_Model *joint = addChild(root, "bone", VN_MODELTYPE_JOINT, nullptr);
+    __VN_Model *joint = addChild(root, "bone", VN_MODELTYPE_JOINT, /*geometry=*/nullptr);
     joint->role = VN_ALGO_CHAIN;
     joint->jntInfo = VN_dynajntpropAllocate();
     joint->jntInfo->friction[1] = next();
@@ -317,7 +317,7 @@ static void addChain(__VN_Model *top)
     joint->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));
     *joint->envRest = {nextVector(), nextVector(), nextVector()};
 
-    __VN_Model *effector = addChild(joint, "tip", VN_MODELTYPE_NULL, nullptr);
+    __VN_Model *effector = addChild(joint, "tip", VN_MODELTYPE_NULL, /*geometry=*/nullptr);
     effector->role = VN_ALGO_EFFECTOR;
     effector->invKin = VN_invKinAllocate();
 }

@@ -29,7 +29,7 @@ class SavedScene : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        VN_elemdictSetSaveOptions(0, 0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
         VN_standaloneRenderer = 1;
         VN_tellsProgress = 0;
         unsetenv("VN_DBDIR");
@@ -45,7 +45,8 @@ class SavedScene : public CurrentScene
             disposeCamera(&VN_procData->camera);
         }
         while (VN_dbdir.count > 0)
-            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                                /*writeList=*/0, nullptr);
         ::free(VN_dbdir.dbs);
         VN_dbDatabaseDirPrepare(&VN_dbdir);
         std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
@@ -65,21 +66,21 @@ class SavedScene : public CurrentScene
     {
         __VN_Model *model = newModel(name, father);
         if (!father)
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
 
     bool save(VN_DbInfo *where, bool backup = false, bool selectedOnly = false)
     {
         vn_edGetDirtyFlags(dict);
-        return VN_dbSaveScene(where, dict, backup, selectedOnly, nullptr, 0);
+        return VN_dbSaveScene(where, dict, backup, selectedOnly, /*oldName=*/nullptr, /*noNameCheck=*/0);
     }
 
     fcurve *animate(__VN_Model *model, int type, float end)
     {
         fcurve *curve = VN_fcurveAllocate(type, nullptr);
-        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
-        VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
         return curve;
     }
@@ -87,7 +88,7 @@ class SavedScene : public CurrentScene
     void nameScene(const char *name)
     {
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
-        VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, name);
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, /*prefix=*/nullptr, name);
     }
 
     // Frees the scene and starts with an empty one.
@@ -123,15 +124,15 @@ class SavedScene : public CurrentScene
         takeMaterials();
         disposeMaterials(materials);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         models.clear();
         for (void *lamp : lights)
             VN_lightDispose(static_cast<light *>(lamp));
         for (void *solid : objectsOf(VN_CHAP_TEXTURES3D)) // others were freed with their materials
             VN_txt3dFree(nullptr, static_cast<__VN_Texture3D *>(solid));
 
-        VN_elemdictDispose(dict, 0);
-        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
+        VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
         VN_elemdictCreateDefaultDsc(dict);
     }
 

@@ -44,7 +44,7 @@ struct SavedState : SavedScene {
     {
         const int inModels = chapter(VN_CHAP_MODELS), index = vn_elementOf(model)->index;
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, index, index, relation, 1, 0, data,
-                                         1);
+                                         /*active=*/1);
     }
 };
 
@@ -65,38 +65,42 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     for (const int number : {0, 1})
         vn_relationActiveRangeSetKey(
             VN_elemdictGetRelation(dict, elem, VN_REL_POSITION_CONSTRAINT, inModels, number), elem, inModels,
-            1, 2, 0);
+            1, 2, /*active=*/0);
 
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     for (int i = 0; i < 3; ++i)
-        end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/1, VN_BONE_BY_ANGLES, {}, 3, VN_IKCNS_NONE);
     animate(root, VN_FCV_MODEL_TRANSLATION_Z, 5); // moves the chain, but bends no joints
     __VN_Model *hips = VN_chainCreate({0, 20, 0}, {}),
-               *knee = VN_chainAddJoint(hips, 0, 0, {0, 0, -1.2f}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
+               *knee = VN_chainAddJoint(hips, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, -1.2f}, 4,
+                                        VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
     animate(hips, VN_FCV_MODEL_TRANSLATION_Z, 2); // the joints of this chain bend in each frame
     __VN_Model *raft = show("raft");
     addFormula(std::string(raft->name) + ".etrny += " + target->name + ".etrnx");
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     int lights, index;
-    __VN_Elem *lampElem =
-        VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);
+    __VN_Elem *lampElem = VN_elemdictFindElemFromGrafNode(
+        VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED), &lights, &index);
     for (const int type : {VN_FCV_LIGHT_START, VN_FCV_LIGHT_END}) {
         fcurve *range = VN_fcurveAllocate(type, nullptr);
         for (const float time : {0.0f, 1.0f})
-            VN_fcurveAddKey(range, VN_fkeyCreate(time, 3 + time, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(range,
+                            VN_fkeyCreate(time, 3 + time, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(range, lampElem, lights, index);
     }
     vn_relationSetActive(
-        lampElem, VN_elemdictGetRelation(dict, lampElem, VN_ATTR_LIGHT_END, chapter(VN_CHAP_ANIMATION), 0),
-        false);
+        lampElem,
+        VN_elemdictGetRelation(dict, lampElem, VN_ATTR_LIGHT_END, chapter(VN_CHAP_ANIMATION), /*n=*/0),
+        /*active=*/false);
     VN_Camera *camera = VN_procData->camera = VN_newCamera("zoom", VN_CAMERA_PERSPECTIVE);
     int cameras;
     __VN_Elem *cameraElem = VN_elemdictFindElemFromGrafNode(
-        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0), &cameras, &index);
+        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED), &cameras, &index);
     fcurve *zoom = VN_fcurveAllocate(VN_FCV_FIELD_OF_VIEW, nullptr);
     for (const float time : {0.0f, 2.0f})
-        VN_fcurveAddKey(zoom, VN_fkeyCreate(time, 30 + time, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(zoom,
+                        VN_fkeyCreate(time, 30 + time, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(zoom, cameraElem, cameras, index);
     tieToItself(show("jelly"), VN_REL_QUICK_STRETCH, // so the frames before each one are evaluated, too
                 VN_QuickStretchCreateData(nullptr));
@@ -158,12 +162,12 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
         VN_sceneUpdate(VN_frameToSec(frame));
     };
     const auto place = [](__VN_Model *model, VN_Vector where) {
-        VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     };
     __VN_Model *group = show("group"), *follower = newModel("follower", group), *guide = show("guide"),
                *thing = show("thing");
     const VN_Vector turn = {0.3f, 0.5f, 0.7f};
-    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, guide, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
     for (const float size : {1e-5f, 1.0f, 1e5f}) {
@@ -203,7 +207,7 @@ TEST_F(SavedState, TellsEditedShapesFromWholeOnes)
         for (int i = 0; i < sheet->nbVertices; ++i)
             sheet->vertices[i].position.y = float(i % 7 * VN_frameCurrent);
         vn_finishMove(VN_MODELTYPE_MESH, sheet);
-        VN_shapeAddKey(model, 0, 0);
+        VN_shapeAddKey(model, VN_REPLACE_KEY, VN_KEY_FROM_SHAPE);
     }
     ASSERT_EQ(4, model->nbdef);
     VN_Mesh *cube = VN_meshCube({1, 1, 1}, {0, 0, 0});
@@ -275,7 +279,7 @@ TEST_F(SavedState, WritesWhatFollowsTheUserBesideAStretchedModel)
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     ASSERT_EQ(1, save(db));
     const VN_Vector away = {5, 0, 0};
-    VN_modelSetGlobalTranslation(leader, &away, VN_SELECT_BRANCH, 0);
+    VN_modelSetGlobalTranslation(leader, &away, VN_SELECT_BRANCH, /*compensate=*/0);
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     ASSERT_EQ(1, save(db));
     const std::string files = filesOf("db/MODELS");
@@ -286,7 +290,7 @@ TEST_F(SavedState, WritesWhatFollowsTheUserBesideAStretchedModel)
 TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
 {
     __VN_Model *target = show("target"), *group = newModel("group"), *follower = newModel("follower", group);
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const std::string name = group->name;
     animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, target, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
@@ -350,7 +354,6 @@ TEST_F(SavedState, KeepsHowAModelBendsThatCannotBeRead)
     ASSERT_EQ(1, save(db));
 }
 
-// Padding bytes in the records of keys may differ between copies.
 // Programs have no views, but must not lose what the user sees in the editor.
 TEST_F(SavedState, KeepsSpreadsheetsThatNoViewShows)
 {
@@ -368,6 +371,7 @@ TEST_F(SavedState, KeepsSpreadsheetsThatNoViewShows)
     VN_sprdRemoveExtraSetups(dict);
 }
 
+// Padding bytes in the records of keys may differ between copies.
 TEST_F(SavedState, DoesNotHangOnGapsBetweenValues)
 {
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
@@ -401,7 +405,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     const auto showAt = [this](const char *name, VN_Vector position) {
         __VN_Model *model = show(name);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         return model;
     };
     const auto constrain = [](__VN_Model *model, __VN_Model *reference, int relation) {
@@ -415,10 +419,10 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
 
     // A child that kept its shape when its father was stretched
     __VN_Model *crate = newModel("crate"), *lid = newModel("lid", crate);
-    VN_graflistAddData(list, crate, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, crate, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector turn = {0, 0, 0.7f}, size = {1, 2.5f, 1};
-    VN_modelSetRotation(lid, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetScaling(crate, &size, VN_SELECT_NODE, 0);
+    VN_modelSetRotation(lid, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(crate, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
 
     // Models within damped limits
     __VN_Model *ship = showAt("ship", {9.5f, 0, 0}), *dial = showAt("dial", {0, 7, 0});
@@ -495,11 +499,12 @@ TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
         animate(model, VN_FCV_MODEL_TRANSLATION_X, *prefix == 'h' ? 3.0f : 7.0f);
         light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
         int lights, index;
-        __VN_Elem *own = VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0),
-                                                         &lights, &index);
+        __VN_Elem *own = VN_elemdictFindElemFromGrafNode(
+            VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED), &lights, &index);
         VN_elemdictChangeName(dict, lights, own, prefix, "lamp");
         fcurve *curve = VN_fcurveAllocate(VN_FCV_LIGHT_START, nullptr);
-        VN_fcurveAddKey(curve, VN_fkeyCreate(0, *prefix == 'h' ? 3.0f : 7.0f, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, *prefix == 'h' ? 3.0f : 7.0f, /*slope=*/0, /*slopeFlags=*/0,
+                                             VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, own, lights, index);
     }
     nameScene("town");

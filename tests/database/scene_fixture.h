@@ -17,7 +17,7 @@ class SceneTest : public testing::Test
     void SetUp() override
     {
         VN_elemdictInit(&dict);
-        VN_elemdictLoadChapters(&dict, &VN_cid, 1);
+        VN_elemdictLoadChapters(&dict, &VN_cid, /*isScene=*/1);
         VN_reldictInit(&rules);
 
         VN_reldictInit(&VN_RD);
@@ -27,7 +27,7 @@ class SceneTest : public testing::Test
 
     void TearDown() override
     {
-        VN_elemdictDispose(&dict, 0);
+        VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
         VN_reldictDispose(&rules);
 
         VN_reldictDispose(&VN_RD);
@@ -70,7 +70,8 @@ class SceneTest : public testing::Test
 
     void free(VN_ChapKind kind, int index)
     {
-        VN_elemdictSetDeleteElem(&dict, chapter(kind), elem(kind, index), index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(&dict, chapter(kind), elem(kind, index), index, -1, /*keepIfShared=*/0,
+                                 /*freeSlot=*/1);
     }
 
     VN_ElemDict dict;

@@ -26,7 +26,7 @@ class SceneReferences : public DatabaseFolder
     }
     void TearDown() override
     {
-        VN_elemlistDispose(&scenes, 0);
+        VN_elemlistDispose(&scenes, /*keepSelectedNodes=*/0);
         DatabaseFolder::TearDown();
     }
     __VN_Elem *mark(const char *name)
@@ -71,7 +71,7 @@ TEST_F(SceneReferences, TakeTheMarksOfUsedElements)
     // A scene of another user that can't be read may need any element.
     std::filesystem::create_symlink("/nowhere", folder / "db/SCENES/z.1-0.dsc");
     write("db/SCENES/c.1-0.dsc", "SDSC3.7\nELEMENTS \n CHAPTER MODELS NBELEM 5 \n x.1-0 ; ");
-    VN_dbfileCheckElements(db, chapter(VN_CHAP_MODELS), &scenes, 0);
+    VN_dbfileCheckElements(db, chapter(VN_CHAP_MODELS), &scenes, /*progress=*/0);
     EXPECT_EQ(0, free->workFlag);
 }
 
@@ -85,10 +85,10 @@ TEST_F(SceneReferences, OfTheOwnSceneDoNotCount)
 
     // A copy in an archive folder is another scene. But the same scene may be visible through a link.
     std::filesystem::create_directory_symlink(".", folder / "db/SCENES/link");
-    VN_dbfileCheckDictElements(db, dict, &scenes, 0);
+    VN_dbfileCheckDictElements(db, dict, &scenes, /*progress=*/0);
     EXPECT_EQ(1, wheel->workFlag);
     std::filesystem::copy(folder / "db/SCENES/a.1-0.dsc", folder / "db/SCENES/old");
-    VN_dbfileCheckDictElements(db, dict, &scenes, 0);
+    VN_dbfileCheckDictElements(db, dict, &scenes, /*progress=*/0);
     EXPECT_EQ(0, wheel->workFlag);
 }
 

@@ -20,7 +20,7 @@ TEST_F(AddElement, ModelsAreTiedToTheirFather)
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
     EXPECT_EQ("110 car", relations(vn_elementOf(wheel)));
 
-    VN_edAddModel(newModel("wheel"), nullptr, 1);
+    VN_edAddModel(newModel("wheel"), /*node=*/nullptr, /*rename=*/1);
     EXPECT_EQ("car wheel wheel1", names(VN_CHAP_MODELS));
     EXPECT_STREQ("wheel1", models.back()->name);
 }
@@ -32,11 +32,11 @@ TEST_F(AddElement, OnlyTheSceneHasACamera)
     VN_procData->camera = &own;
     node.type = VN_GRAF_CAMERA, interest.type = VN_GRAF_CAMERA_INTEREST;
     node.data = interest.data = &other;
-    VN_edAddCamera(&node, &interest, 1);
+    VN_edAddCamera(&node, &interest, /*rename=*/1);
     EXPECT_EQ("", names(VN_CHAP_CAMERAS));
 
     node.data = interest.data = &own;
-    VN_edAddCamera(&node, &interest, 1);
+    VN_edAddCamera(&node, &interest, /*rename=*/1);
     EXPECT_EQ("Camera1 cam_int1", names(VN_CHAP_CAMERAS));
     EXPECT_EQ("1110 cam_int1", relations(elem(VN_CHAP_CAMERAS, 0)));
     EXPECT_EQ(0, elem(VN_CHAP_CAMERAS, 1)->hierLevel);
@@ -60,7 +60,7 @@ TEST_F(AddElement, LightsAlwaysGetAFreeName)
     EXPECT_EQ(0, spot.elemIndex);
 
     node.data = &point;
-    VN_edAddLight(&node, nullptr, 0);
+    VN_edAddLight(&node, /*interest=*/nullptr, 0);
     EXPECT_EQ("", relations(elem(VN_CHAP_LIGHTS, 2)));
     EXPECT_EQ(sizeof point.name - 1, strlen(point.name));
 }
@@ -91,7 +91,7 @@ TEST_F(AddElement, LongNamesOfMaterialsStayApart)
     __VN_Material first = {}, second = {};
     for (__VN_Material *material : {&first, &second}) {
         strcpy(material->name, "a_name_as_long_as_it_can_be__");
-        VN_edAddMaterial(&node, 1, material);
+        VN_edAddMaterial(&node, /*rename=*/1, material);
     }
     EXPECT_EQ("a_name_as_long_as_it_can_be__1 a_name_as_long_as_it_can_be__2", names(VN_CHAP_MATERIALS));
 }
@@ -99,8 +99,8 @@ TEST_F(AddElement, LongNamesOfMaterialsStayApart)
 TEST_F(AddElement, APictureIsRenamedByItsPath)
 {
     glb_map maps[2] = {};
-    VN_elemdictAddPicture(dict, "/old/wood", &maps[0], 0);
-    VN_elemdictAddPicture(dict, "/new/wood", &maps[1], 0);
+    VN_elemdictAddPicture(dict, "/old/wood", &maps[0], /*oncePerFile=*/0);
+    VN_elemdictAddPicture(dict, "/new/wood", &maps[1], /*oncePerFile=*/0);
     EXPECT_EQ(1, VN_edPictureElemRename("/new/wood", "/new/oak"));
     EXPECT_EQ("wood oak", names(VN_CHAP_PICTURES));
     EXPECT_EQ(1, VN_edPictureElemRename("/elsewhere/wood", "/old/pine"));
@@ -120,8 +120,8 @@ TEST_F(AddElement, PartsAreNamedAfterTheirModel)
     cluster.name = strdup("Left");
 
     VN_edAddShape(model);
-    VN_edAddLattice(model, 0);
-    VN_edAddLattice(model, 1);
+    VN_edAddLattice(model, /*branch=*/0);
+    VN_edAddLattice(model, /*branch=*/1);
     VN_edAddCluster(model, &cluster);
     EXPECT_EQ("200 boxShp, 700 boxLeft, 210 boxNLat, 215 boxBLat", relations(vn_elementOf(model)));
     EXPECT_STREQ("scene-boxShp.1-0", elem(VN_CHAP_SHAPES, 0)->listNode->fullName);
@@ -142,9 +142,9 @@ TEST_F(AddElement, NothingIsAddedDuringALoad)
     wave_list_struct wave = {};
     node.data = &wave;
     VN_addInDictionary = 0;
-    VN_edAddModel(model, nullptr, 1);
+    VN_edAddModel(model, /*node=*/nullptr, /*rename=*/1);
     VN_edAddShape(model);
-    VN_edAddWave(nullptr, &wave);
+    VN_edAddWave(/*node=*/nullptr, &wave);
     VN_addInDictionary = 1;
     EXPECT_EQ(index, model->elem);
     EXPECT_STREQ("box", model->name);

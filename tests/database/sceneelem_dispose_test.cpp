@@ -19,7 +19,10 @@ class DisposeElement : public CurrentScene
         two = addModel("two");
     }
 
-    void addNode(void *object, VN_GrafType type) { VN_graflistAddData(list, object, type, 0); }
+    void addNode(void *object, VN_GrafType type)
+    {
+        VN_graflistAddData(list, object, type, VN_ADD_UNSELECTED);
+    }
 
     __VN_Material *newMaterial(const char *name)
     {
@@ -78,10 +81,10 @@ TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
 {
     __VN_Material *own = newMaterial("own"), *shared = newMaterial("shared");
     __VN_Model *gone = newModel("gone");
-    __VN_GrafNode *node = VN_graflistAddData(list, gone, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *node = VN_graflistAddData(list, gone, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     give(gone, {own, shared});
     give(one, {shared});
-    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+    VN_edGrafNodeSetDeleteFlag(node, /*del=*/1, /*other=*/nullptr, /*freeSlot=*/0);
     EXPECT_EQ("one two (gone1)", names(VN_CHAP_MODELS));
     EXPECT_EQ("- shared1", names(VN_CHAP_MATERIALS));
     EXPECT_EQ("300 shared1", relations(vn_elementOf(one)));
@@ -92,7 +95,7 @@ TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
     EXPECT_EQ("- -", names(VN_CHAP_MATERIALS));
     EXPECT_STREQ("shared1", gone->mtrl[1]->name);
     models.pop_back();
-    VN_modelDispose(&gone, 0);
+    VN_modelDispose(&gone, VN_WITHOUT_BROTHERS);
 }
 
 } // namespace

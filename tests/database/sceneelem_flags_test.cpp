@@ -17,7 +17,7 @@ class ElementFlags : public CurrentScene
   protected:
     __VN_GrafNode *show(__VN_Model *model)
     {
-        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         for (__VN_GrafNode *shown = list->first; shown; shown = shown->next)
             vn_modelOf(shown)->changed = 0;
         return node;
@@ -143,16 +143,18 @@ TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
     EXPECT_EQ(
         0, VN_edIsItemConstrained(dict, car, chapter(VN_CHAP_MATERIALS), VN_REL_POSITION_CONSTRAINT, 0, 0));
 
-    VN_ARelation *relation =
-        VN_elemdictGetRelationFromIds(dict, vn_elementOf(car), VN_REL_POSITION_CONSTRAINT, models, 1, -1);
+    VN_ARelation *relation = VN_elemdictGetRelationFromIds(
+        dict, vn_elementOf(car), VN_REL_POSITION_CONSTRAINT, models, 1, /*serial=*/-1);
     relation->active = 0;
     EXPECT_EQ(1, isHeld(false, 0));
     EXPECT_EQ(0, isHeld(true, 5));
     relation->active = 1;
 
     fcurve *onOff = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
-    VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
-    VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(2, 1, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
+    VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_CONSTANT), 0,
+                         /*ask=*/0, /*setTime=*/1);
+    VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(2, 1, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_CONSTANT), 0,
+                         /*ask=*/0, /*setTime=*/1);
     relation->fcvElem = add(VN_CHAP_ANIMATION, "onOff", onOff);
     EXPECT_EQ(0, isHeld(true, 1));
     float switchTime;

@@ -131,7 +131,7 @@ TEST_F(Shaders, OneInstanceMayServeSeveralOwners)
     __VN_UDF *udf = shader("gloss");
     for (__VN_Material *owner : {&material, &other, &material})
         VN_edAddUDF(owner, chapter(VN_CHAP_MATERIALS), udf);
-    VN_edAddUDF(nullptr, chapter(VN_CHAP_MATERIALS), shader("nobody's"));
+    VN_edAddUDF(/*owner=*/nullptr, chapter(VN_CHAP_MATERIALS), shader("nobody's"));
 
     EXPECT_EQ("gloss1", names(VN_CHAP_MATERIAL_SHADERS));
     EXPECT_EQ("550 red, 550 blue", relations(elem(VN_CHAP_MATERIAL_SHADERS, 0), false));
@@ -145,7 +145,7 @@ TEST_F(Shaders, OneInstanceMayServeSeveralOwners)
 TEST_F(Shaders, TheSceneOwnsSome)
 {
     VN_elemdictCreateDefaultDsc(dict);
-    VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), shader("lens", VN_CHAP_CAMERA_SHADERS));
+    VN_edAddUDF(/*owner=*/nullptr, chapter(VN_CHAP_SCENES), shader("lens", VN_CHAP_CAMERA_SHADERS));
     EXPECT_EQ("550 lens1", relations(elem(VN_CHAP_SCENES, 0)));
     VN_defaultControl.tracer.mrlenshd = static_cast<__VN_UDF **>(VN_calloc(1, sizeof(__VN_UDF *)));
     VN_defaultControl.tracer.mrnlnshd = VN_ren.tracer.mrnlnshd = 1;
@@ -207,7 +207,8 @@ class Construction : public CurrentScene
     // Counts relations in the group of constructions. Each relation is stored twice, under two rules.
     int count(int id)
     {
-        return VN_elemdictRelationsCount(dict, vn_elementOf(result), 1, VN_RELGR_GEOM, -1, id, -1);
+        return VN_elemdictRelationsCount(dict, vn_elementOf(result), /*fwd=*/1, VN_RELGR_GEOM,
+                                         /*otherGroup=*/-1, id, -1);
     }
 };
 
@@ -220,7 +221,7 @@ TEST_F(Construction, IsStoredOnceWithItsData)
     for (int i = 0; i < group.nbRels; ++i)
         EXPECT_EQ(i == 0 ? data : nullptr, group.rels[i]->data);
 
-    VN_edModelSetExtrusion(result, curves[2], nullptr, nullptr);
+    VN_edModelSetExtrusion(result, curves[2], /*path=*/nullptr, nullptr);
     EXPECT_EQ(2, count(VN_REL_EXTRUDED_SURFACE));
 
     auto *skin = static_cast<__VN_SkinningData *>(VN_calloc(1, sizeof(__VN_SkinningData)));
@@ -264,12 +265,13 @@ TEST_F(Construction, TellsWhichCurvesExtrusionsRunAlong)
 TEST_F(Construction, FreezesWithoutTouchingHierarchies)
 {
     addModel("knob", curves[0]);
-    VN_edModelSetExtrusion(result, curves[0], nullptr, nullptr);
-    VN_edFreezeConstructFromModel(result, VN_REL_REVOLVED_SURFACE, 1); // nothing happens: it is no revolution
+    VN_edModelSetExtrusion(result, curves[0], /*path=*/nullptr, nullptr);
+    VN_edFreezeConstructFromModel(result, VN_REL_REVOLVED_SURFACE,
+                                  /*deleteGenerators=*/1); // nothing happens: it is no revolution
     EXPECT_EQ(2, count(VN_REL_EXTRUDED_SURFACE));
 
     testing::internal::CaptureStderr();
-    VN_edFreezeConstructFromModel(result, VN_REL_EXTRUDED_SURFACE, 1);
+    VN_edFreezeConstructFromModel(result, VN_REL_EXTRUDED_SURFACE, /*deleteGenerators=*/1);
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(
                                      "Cannot delete generators that are in a hierarchy."));
     EXPECT_EQ(0, count(VN_REL_EXTRUDED_SURFACE));

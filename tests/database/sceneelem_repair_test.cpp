@@ -42,7 +42,7 @@ TEST_F(Repair, ASceneHasOneCamera)
         addCameras("eye", "eye_int", VN_ELEM_ENTERED, given.loaded);
         vn_elemdictRemoveExtraCam(dict);
         EXPECT_EQ(given.left, names(VN_CHAP_CAMERAS));
-        VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_CAMERAS)], 0);
+        VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_CAMERAS)], /*keepSelectedNodes=*/0);
     }
 }
 
@@ -74,7 +74,7 @@ TEST_F(Repair, StructureKeysAreLoadedOnce)
         elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "run", nullptr))->isNew = VN_ELEM_ENTERED;
         EXPECT_EQ(inMemory ? 0 : 1, VN_edCheckStructureKey(dict));
         EXPECT_EQ("walk - run", names(VN_CHAP_STRUCT_KEYS));
-        VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)], 0);
+        VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)], /*keepSelectedNodes=*/0);
     }
 }
 

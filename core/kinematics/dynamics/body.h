@@ -72,8 +72,8 @@ void vn_eachBody(const __VN_Model *chain, Visit visit)
         visit(body);
 }
 
-// The model that gives a joint its shape and mass: the first sibling of the next part of the chain, without other chains
-// that hang from the joint. Null: none
+// The model that gives a joint its shape and mass: the first sibling of the next part of the chain, without other
+// chains that hang from the joint. Null: none
 inline __VN_Model *vn_bodyOfJoint(const __VN_Model *joint)
 {
     __VN_Model *body = joint->type == VN_MODELTYPE_JOINT && joint->son ? joint->son->brother : nullptr;

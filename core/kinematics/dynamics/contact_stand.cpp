@@ -125,9 +125,9 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
     return ground;
 }
 
-// Whether only an edge of the body has sunk in, such as the rim of a tilted skittle. The contact is then a narrow strip,
-// on which the body would stay balanced. How narrow it may be depends on the height of the centre of mass: the belly of
-// a skittle that lies touches with a strip, too.
+// Whether only an edge of the body has sunk in, such as the rim of a tilted skittle. The contact is then a narrow
+// strip, on which the body would stay balanced. How narrow it may be depends on the height of the centre of mass: the
+// belly of a skittle that lies touches with a strip, too.
 static bool isEdge(const Ground &ground, float depth, float height)
 {
     const VN_Vector first = ground.points[0];

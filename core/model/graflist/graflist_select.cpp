@@ -199,8 +199,9 @@ static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_Select
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
 }
 
-// Toggles a node that was selected with a branch. In single selection it replaces the branch. Otherwise it is unselected,
-// and the others stay selected one by one, since a command on the head of a branch acts on the whole branch.
+// Toggles a node that was selected with a branch. In single selection it replaces the branch. Otherwise it is
+// unselected, and the others stay selected one by one, since a command on the head of a branch acts on the whole
+// branch.
 static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     __VN_GrafNode *head = node;

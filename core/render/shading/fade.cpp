@@ -11,7 +11,8 @@
 
 static void prepare(VN_Fade &fade)
 {
-    // Fading takes at least a distance of 1. In small scenes, where it ends nearer than 1 to the eye, it may be shorter.
+    // Fading takes at least a distance of 1. In small scenes, where it ends nearer than 1 to the eye, it may be
+    // shorter.
     if (fade.fdstop - fade.fdstrt < 1 && !(fade.fdstrt < fade.fdstop && fade.fdstop < 1))
         fade.fdstop = fade.fdstrt + 1;
 

@@ -1,4 +1,5 @@
-// Commands on the skeletons of envelopes: their parts, colours, bounds, the areas in which joints bend, and the rest position.
+// Commands on the skeletons of envelopes: their parts, colours, bounds, the areas in which joints bend, and the rest
+// position.
 
 #include <algorithm>
 #include <set>

@@ -83,7 +83,7 @@ static ControlLimits limitsOf(VN_ModelType type, const void *geometry)
             isDrawnOn || srf->vStartCap || srf->vEndCap};
 }
 
-// ---- The edit ----
+// ---- The edit
 
 static void applyControl(__VN_Model *model, void *geometry, int item)
 {
@@ -118,7 +118,7 @@ static void applyControl(__VN_Model *model, void *geometry, const Controls &cont
     vn_shiftPoints(model->type, geometry, controls.shiftU, controls.shiftV, VN_gblIndex);
 }
 
-// ---- The dialog ----
+// ---- The dialog
 
 namespace
 {
@@ -159,7 +159,8 @@ void ControlsDialog::show()
     const ControlLimits limits = limitsOf(model->type, model->definition);
     write(SHIFT_U, controls.shiftU, limits.mostU);
     write(SHIFT_V, controls.shiftV, limits.mostV);
-    for (const int item : {int(SHIFT_V), SHIFT_V + 1, SHIFT_V + 2, 10, int(REVERSE_V), int(SWAP)})
+    for (const int item :
+         {int(SHIFT_V), SHIFT_V + 1, SHIFT_V + 2, int(SHIFT_V_LABEL), int(REVERSE_V), int(SWAP)})
         VN_setStateGhost(dialog, item, !limits.isSurface);
     VN_setStateItem(dialog, CLOSED_U, limits.closedU != 0);
     VN_setStateItem(dialog, CLOSED_V, limits.closedV != 0);

@@ -40,7 +40,7 @@ static __VN_GrafNode *lastSelectedModel()
     return vn_modelOf(node) ? node : nullptr;
 }
 
-// ---- Cutting ----
+// ---- Cutting
 
 namespace
 {
@@ -175,7 +175,7 @@ void vn_modelCut(VN_Event *event)
         VN_nurbsCrvCut(model, pick);
 }
 
-// ---- Opening and closing ----
+// ---- Opening and closing
 
 // Returns 1 for U, 2 for V, or 0 if cancelled.
 static int askForDirection(const VN_Patch *patch)

@@ -67,7 +67,7 @@ static Drafting *running; // callbacks of the toolkit only get the dialog
 
 constexpr float radian = 0.0174532925f;
 
-// ---- What is added ----
+// ---- What is added
 
 // Returns the direction of the curve at its end, in the world.
 static VN_Vector endDirection(const VN_Spline *curve)
@@ -160,7 +160,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     }
 }
 
-// ---- The dialog ----
+// ---- The dialog
 
 bool Drafting::readValues()
 {

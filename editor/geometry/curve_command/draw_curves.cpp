@@ -33,7 +33,7 @@
 #include "editor/view/view.h"
 #include "platform/irix/clock.h"
 
-// ---- Settings of drawn NURBS curves ----
+// ---- Settings of drawn NURBS curves
 
 static int32_t degree = 2;          // index in the dialog: the degree minus 1
 static int32_t parametrisation = 3; // index in the dialog
@@ -88,7 +88,7 @@ void vn_nurbsCrvSetup()
     VN_dialogClose(dialog);
 }
 
-// ---- Point by point ----
+// ---- Point by point
 
 static __VN_NurbsCrv *newNurbs(int order)
 {
@@ -119,7 +119,7 @@ void vn_addSpline(int type)
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
 }
 
-// ---- Along the way of the pointer ----
+// ---- Along the way of the pointer
 
 // Returns the size of four pixels at the distance of the camera's interest.
 static double toleranceOf(const __VN_Grafport *view)

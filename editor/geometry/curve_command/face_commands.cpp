@@ -45,7 +45,7 @@ static bool isClosedCurve(const __VN_Model *model)
                : 0;
 }
 
-// ---- New faces ----
+// ---- New faces
 
 static VN_Face *faceOf(void *curve, VN_ModelType type)
 {
@@ -142,7 +142,7 @@ void vn_createFace()
     vn_checkScene();
 }
 
-// ---- Holes ----
+// ---- Holes
 
 static void addHole(VN_Face *face, const __VN_Model *curve, const float toFace[4][4])
 {

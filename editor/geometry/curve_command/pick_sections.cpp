@@ -50,7 +50,7 @@ static bool refuse(const char *why)
     return false;
 }
 
-// ---- Between four curves ----
+// ---- Between four curves
 
 static bool fillBetweenNurbs(__VN_Model **curves, __VN_Model **surface, char *message,
                              __VN_FourSidedData **data)
@@ -109,7 +109,8 @@ int vn_fourSided(VN_Event *)
         if (!isFurtherCurve(node)) {
             refuse("A curve must be selected.");
         } else if (!curves.empty() && model->type != curves[0]->type) {
-            isCancelled = !refuse("You MUST select the same type of curves");
+            refuse("You MUST select the same type of curves");
+            isCancelled = true;
         } else {
             curves.push_back(model);
             VN_graflistHiliteData(list, model);
@@ -126,7 +127,7 @@ int vn_fourSided(VN_Event *)
     return !isCancelled;
 }
 
-// ---- Over many ----
+// ---- Over many
 
 namespace
 {
@@ -200,7 +201,7 @@ void Skin::select() const
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_clearSelection();
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     for (__VN_GrafNode *section : sections)
         VN_selectGrafnode(list, section, VN_SELECT_NODE);
 }
@@ -249,7 +250,7 @@ bool Skin::build()
         }
     }
     VN_clearSelection();
-    VN_graflistSetMultiSelection(vn_currentGrafList(), 0);
+    VN_graflistSetMultiSelection(vn_currentGrafList(), /*on=*/0);
     if (made) {
         vn_addNewModel(made);
         if (VN_glbManip.modellingRelation)

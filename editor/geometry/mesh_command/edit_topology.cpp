@@ -35,7 +35,7 @@ static constexpr int withMarks = VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFR
 
 static void refresh()
 {
-    VN_refreshSystem(nullptr, nullptr, withMarks);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, withMarks);
 }
 
 static bool refuse(const char *text)
@@ -235,7 +235,7 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
     if (!node || !mayEdit(node))
         return;
     if (middle) {
-        vn_modelSplitEdge(node, edge, nullptr);
+        vn_modelSplitEdge(node, edge, /*position=*/nullptr);
         return;
     }
 
@@ -268,7 +268,7 @@ static __VN_Grafport *pressedView(VN_Event *event)
 // Draws a square on each picked vertex, and lines between them.
 static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
 {
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
+    VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
     gl::frontbuffer(1);
     const int formerPlanes = gl::getwritemask(), formerColour = gl::getcolor();
     gl::writemask(VN_select7WM); // these planes are cleared before the selection is drawn again
@@ -444,8 +444,10 @@ int VN_insertMeshPolygon(VN_Event *event)
             return 0;
         }
         if (view && event->code == VN_buttonMiddle) {
-            if (vertices.size() >= 3)
-                return vn_modelAddPolygon(node, vertices, nullptr), 0;
+            if (vertices.size() >= 3) {
+                vn_modelAddPolygon(node, vertices, /*lone=*/nullptr);
+                return 0;
+            }
             refuse("A polygon must have at least three vertices.");
         } else if (view) {
             __VN_GrafNode *picked;

@@ -213,8 +213,8 @@ static bool askForOptions(vn_RowTexture *options, bool *withTexture)
     int32_t *const switches[] = {&options->swap, &options->flipU, &options->flipV};
     vn_RowTexture chosen = *options;
     int32_t *const states[] = {&chosen.swap, &chosen.flipU, &chosen.flipV};
-    VN_setStateItem(dialog, COORDINATES_ONLY, 1);
-    VN_setStateItem(dialog, NEW_TEXTURE, 0);
+    VN_setStateItem(dialog, COORDINATES_ONLY, /*state=*/1);
+    VN_setStateItem(dialog, NEW_TEXTURE, /*state=*/0);
     for (int i = 0; i < 3; ++i)
         VN_setStateItem(dialog, SWAP + i, *states[i]);
     VN_dialogDraw(dialog);

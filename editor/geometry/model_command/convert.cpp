@@ -341,7 +341,8 @@ static NewCurve convertSpline(__VN_GrafNode *node, VN_Spline *spline, const Curv
     case CurveChoices::TO_BEZIER:
         if (spline->type == VN_SPLINETYPE_BEZIER)
             return refuseSameType();
-        return isLinear ? VN_fitCurve(spline, 1.007, double(tolerance)) : VN_splineConvertToBezier(spline);
+        return isLinear ? VN_fitCurve(spline, /*angle=*/1.007, double(tolerance))
+                        : VN_splineConvertToBezier(spline);
     default:
         return hasEnough(spline, leastPoints(spline->type)) ? VN_spline2NurbsCrvKeepCurve(spline)
                                                             : NewCurve();
@@ -458,7 +459,7 @@ void vn_convert()
     vn_checkScene();
 }
 
-// ---- Metaballs ----
+// ---- Metaballs
 
 void vn_convertMeta2Mesh()
 {

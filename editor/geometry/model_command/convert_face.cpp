@@ -132,7 +132,7 @@ static bool ask(VN_Face *face)
     question.show(dialog);
     const bool isAccepted = vn_askDialog(dialog, OK, CANCEL, FaceQuestion::click, &question);
     question.read(dialog);
-    VN_setTexview(dialog, CONTOURS, 0, nullptr);
+    VN_setTexview(dialog, CONTOURS, /*count=*/0, /*entries=*/nullptr);
     VN_textListDispose(&list);
     return isAccepted;
 }

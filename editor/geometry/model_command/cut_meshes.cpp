@@ -159,8 +159,8 @@ struct Deformed {
     double start = 0, end = 0;      // their heights after the deformation
 };
 
-// A point of the cut mesh on an edge of the former one. As deformers may bend edges, it is searched between two parts of
-// the edge, one of which lies too low and the other too high.
+// A point of the cut mesh on an edge of the former one. As deformers may bend edges, it is searched between two parts
+// of the edge, one of which lies too low and the other too high.
 struct OnEdge {
     int vertex;
     Deformed edge;
@@ -293,7 +293,7 @@ static void cutAtGround(__VN_GrafNode *node)
     }
     if (!isCrossed(shown ? shown.get() : own, ground))
         return vn_warnUser("Clipping plane does not intersect any polygons");
-    vn_carryLooks(model, nullptr);
+    vn_carryLooks(model, /*change=*/nullptr);
     own = static_cast<VN_Mesh *>(model->data[0]);
     if (shown) {
         deformed.reset(VN_meshCopy(own));

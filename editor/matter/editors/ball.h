@@ -8,9 +8,9 @@ struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Texture3D;
 
-// The preview in the editors of materials and textures: a ball with the material, lit from above, in front of a
-// chequered wall. It is rendered again after each change. The pixels are RGB as for lrectwrite(), with the lowest row
-// first.
+// The preview in the editors of materials and textures: a ball with the material, lit from above, in front of a wall
+// with a grid of lines. It is rendered again after each change. The pixels are RGB as for lrectwrite(), with the lowest
+// row first.
 using vn_BallPicture = std::vector<uint32_t>; // size x size
 
 vn_BallPicture vn_ballOfMaterial(const __VN_Material &material, int size);

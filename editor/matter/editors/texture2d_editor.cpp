@@ -368,14 +368,15 @@ int VN_smallt2dEditor(__VN_GrafNode *node)
     if (!texture || !vn_elementOf(texture))
         return 0;
     displayStatusWarning("Blendings are shown with the default material.");
-    return run("Info 2D Texture", {}, nullptr, texture, nullptr);
+    return run("Info 2D Texture", {}, /*shownOn=*/nullptr, texture, /*sample=*/nullptr);
 }
 
 void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current)
 {
     VN_displayStatus("");
     if (texture && chain && current) {
-        run("2D Texture File", {nullptr, nullptr, chain, current, nullptr}, nullptr, nullptr, texture);
+        run("2D Texture File", {nullptr, nullptr, chain, current, nullptr}, /*shownOn=*/nullptr,
+            /*edited=*/nullptr, texture);
         return;
     }
     const vn_TextureTarget target =
@@ -394,6 +395,6 @@ void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_L
     const TextureOwner owner = scope ? TextureOwner{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
                                      : TextureOwner{model, material, &material->texture2D,
                                                     &material->lastTexture2D, &material->nbTexture2D};
-    if (run("2D Texture File", owner, material, *owner.current, nullptr))
+    if (run("2D Texture File", owner, material, *owner.current, /*sample=*/nullptr))
         given.keep();
 }

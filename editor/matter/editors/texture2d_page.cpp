@@ -48,7 +48,7 @@ using enum dialogs::texture_file_2d::Item;
 enum PopupMenu : int { MASKING_MENU = 1, EFFECTS_MENU, METHOD_MENU };
 enum : int { ALPHA = 1, INTENSITY, NO_MASK }; // values of masking and effectChannel
 constexpr int cropItems[] = {CROP_U_MIN, CROP_U_MAX, CROP_V_MIN, CROP_V_MAX};
-constexpr float DEGREES = 0.0174532925f;
+constexpr float DEGREE = 0.0174532925f; // in radians
 
 struct Amount {
     int item, first, last;
@@ -81,7 +81,7 @@ static std::vector<vn_RecordField> fieldsOf(__VN_LclMap *texture, int32_t *frame
                                           {SWAP, &texture->uvSwap},
                                           {INTERPOLATE, &texture->interpolate},
                                           {LIVE_VIDEO, &texture->glFlagB},
-                                          {ROTATION, &texture->rotation, VN_VALUE, 0, DEGREES},
+                                          {ROTATION, &texture->rotation, VN_VALUE, 0, DEGREE},
                                           {REFLECTION_MAP, &texture->refMap},
                                           {METHOD, &texture->method, VN_ENTRY, METHOD_MENU},
                                           {EFFECTS_FOLLOW, &texture->effectChannel, VN_ENTRY, EFFECTS_MENU},
@@ -116,7 +116,7 @@ vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *owner, const 
 {
     view = vn_cropViewMake(areaOfView());
     view->material = material;
-    VN_setStateGhost(dialog, CURRENT, 1);
+    VN_setStateGhost(dialog, CURRENT, /*ghost=*/1);
     VN_setStateGhost(dialog, METHOD, !model);
     open = this;
 }

@@ -54,7 +54,7 @@ namespace
 using enum dialogs::solid_texture_3d::Item;
 constexpr vn_ColourFields colourFields = {
     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, RAMP, ALPHA};
-constexpr float DEGREES = 0.0174532925f;
+constexpr float DEGREE = 0.0174532925f; // in radians
 
 // What the texture belongs to: the material, or the model itself. Without a model, the texture is edited alone
 struct TextureOwner {
@@ -121,9 +121,9 @@ static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
             {SCALE_X, &scale.x},
             {SCALE_Y, &scale.y},
             {SCALE_Z, &scale.z},
-            {ROTATION_X, &rotation.x, VN_VALUE, 0, DEGREES},
-            {ROTATION_Y, &rotation.y, VN_VALUE, 0, DEGREES},
-            {ROTATION_Z, &rotation.z, VN_VALUE, 0, DEGREES},
+            {ROTATION_X, &rotation.x, VN_VALUE, 0, DEGREE},
+            {ROTATION_Y, &rotation.y, VN_VALUE, 0, DEGREE},
+            {ROTATION_Z, &rotation.z, VN_VALUE, 0, DEGREE},
             {TRANSLATION_X, &translation.x},
             {TRANSLATION_Y, &translation.y},
             {TRANSLATION_Z, &translation.z},
@@ -133,7 +133,7 @@ static std::vector<vn_RecordField> fieldsOf(__VN_Texture3D *texture)
             {TRANSPARENCY, &texture->transparency},
             {ROUGHNESS, &texture->roughness},
             {FREQUENCY, &texture->frequency},
-            {ANGLE, &texture->angle, VN_VALUE, 0, DEGREES},
+            {ANGLE, &texture->angle, VN_VALUE, 0, DEGREE},
             {TURBULENCE, &texture->turbulence},
             {ITERATIONS, &texture->nbIter},
             {EXPONENT, &texture->exponent},
@@ -172,7 +172,7 @@ Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const TextureOwner &owner, 
 {
     for (const int item : {int(PREVIEW), int(KEY), int(REMOVE)})
         VN_setStateGhost(dialog, item, !owner.model);
-    VN_setStateGhost(dialog, CUSTOM, 1);
+    VN_setStateGhost(dialog, CUSTOM, /*ghost=*/1);
     reset(edited ? edited : sample);
 
     open = this;
@@ -483,14 +483,14 @@ int VN_smallt3dEditor(__VN_GrafNode *node)
     if (!texture)
         return 0;
     displayStatusWarning("Blendings are shown with the default material.");
-    return run("Info 3D Texture", {}, nullptr, texture);
+    return run("Info 3D Texture", {}, /*shownOn=*/nullptr, texture);
 }
 
 void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **current)
 {
     VN_displayStatus("");
     if (texture && current) {
-        run("3D Solid Texture", {}, nullptr, nullptr, texture, current);
+        run("3D Solid Texture", {}, /*shownOn=*/nullptr, /*edited=*/nullptr, texture, current);
         return;
     }
     const vn_TextureTarget target =

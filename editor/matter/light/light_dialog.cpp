@@ -47,7 +47,7 @@ namespace
 using enum dialogs::create_light::Item;
 constexpr vn_ColourFields colourFields = {
     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, COLOUR_MODEL, SWATCH};
-constexpr float DEGREES = 0.0174532925f;
+constexpr float DEGREE = 0.0174532925f; // in radians
 
 using Fields = std::vector<vn_RecordField>;
 } // namespace
@@ -70,8 +70,8 @@ static Fields fieldsOf(light *lig)
             {EXCLUDE, &lig->include, VN_CHOICE, 0},
             {FALLOFF_START, &lig->start},
             {FALLOFF_END, &lig->end},
-            {CONE, &lig->cone, VN_VALUE, 0, DEGREES},
-            {SPREAD, &lig->spread, VN_VALUE, 0, DEGREES},
+            {CONE, &lig->cone, VN_VALUE, 0, DEGREE},
+            {SPREAD, &lig->spread, VN_VALUE, 0, DEGREE},
             {AREA, &lig->area},
             {RECTANGLE, &lig->areaType, VN_CHOICE, VN_AREA_RECTANGLE},
             {SPHERE, &lig->areaType, VN_CHOICE, VN_AREA_SPHERE},
@@ -355,14 +355,14 @@ void VN_createLightDialog()
 {
     light *made = VN_lightCopy(&VN_defaultLight);
     std::string name;
-    if (!run(nullptr, made, &name))
+    if (!run(/*edited=*/nullptr, made, &name))
         return VN_lightDispose(made);
 
     placeNew(made);
     __VN_UDF *shader = std::exchange(made->shader, nullptr);
     vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), VN_ADD_SELECTED);
-    vn_udfReplace(made, chapters::lights, nullptr, shader);
+    vn_udfReplace(made, chapters::lights, /*former=*/nullptr, shader);
     made->shader = shader;
     vn_edNameElement(ownElement(made), chapters::lights, name.c_str());
     nameInterest(made);

@@ -27,7 +27,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/devices.h"
 
-// --- Selection mode
+// ---- Selection mode
 
 int VN_setSelSelection()
 {
@@ -112,7 +112,7 @@ int VN_selectiveLightHandler(VN_Event *event)
     return 1;
 }
 
-// --- Add or remove the selected models by a click on the light
+// ---- Add or remove the selected models by a click on the light
 
 static void flash(__VN_GrafNode *lightNode)
 {
@@ -120,7 +120,8 @@ static void flash(__VN_GrafNode *lightNode)
         return;
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, nullptr); // shows the models
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2,
+                   /*node=*/nullptr); // shows the models
     vn_flashNodes({lightNode});
 }
 

@@ -53,7 +53,7 @@ static void showLocation(__VN_Dialog *dialog, const vn_Location &location)
     VN_setTexed(dialog, LONGITUDE, vn_angleFormat(location.longitude, VN_LONGITUDE).c_str());
 }
 
-// ---- Typed numbers ----
+// ---- Typed numbers
 
 // Corrects numbers that no date can have. A day after the end of the month means a day of the next month.
 static void correctNumber(__VN_Dialog *dialog, int item)
@@ -114,7 +114,7 @@ static int64_t typedTime(__VN_Dialog *dialog, int64_t former)
     return mktime(&date);
 }
 
-// ---- Lists ----
+// ---- Lists
 
 // Returns the row that the user chooses, by OK or a double click; -1: none. clicked(item, &rows, &row) is called for
 // the other buttons.
@@ -197,7 +197,7 @@ static void choosePresetDate(__VN_Dialog *dialog)
     showNumber(dialog, MONTH, presets[row].month);
 }
 
-// ---- The dialog ----
+// ---- The dialog
 
 static bool saveLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
 {

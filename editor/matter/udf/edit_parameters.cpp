@@ -13,10 +13,10 @@ int VN_udfEditParms(__VN_UDF *instance)
     int answer;
     {
         const vn_SwapValues swapped(dialog, instance);
-        answer = vn_cusDialogHandle(dialog, /*edit=*/1, instance, nullptr);
+        answer = vn_cusDialogHandle(dialog, /*edit=*/1, instance, /*description=*/nullptr);
     }
     if (answer > 0) {
-        vn_udfSetDirty(instance, 1);
+        vn_udfSetDirty(instance, /*dirty=*/1);
         VN_strSet(&instance->headerText, nullptr);
         VN_strSet(&instance->valuesText, nullptr);
     }

@@ -22,12 +22,12 @@
 class WholeArrays
 {
   public:
-    WholeArrays() : former(VN_getSetElementArrayCollapseBool(0, 0))
+    WholeArrays() : former(VN_getSetElementArrayCollapseBool(/*set=*/0, /*value=*/0))
     {
-        VN_getSetElementArrayCollapseBool(1, 0);
+        VN_getSetElementArrayCollapseBool(/*set=*/1, /*value=*/0);
     }
     WholeArrays(const WholeArrays &) = delete;
-    ~WholeArrays() { VN_getSetElementArrayCollapseBool(1, former); }
+    ~WholeArrays() { VN_getSetElementArrayCollapseBool(/*set=*/1, former); }
 
   private:
     int former;
@@ -81,7 +81,7 @@ void vn_ShaderList::add()
     const std::string name = VN_elemdictGetNewName(vn_currentDict(), id, chosen->fullName.c_str());
     __VN_UDF *instance = VN_udfAllocate();
     if (instance && VN_udfInitialize(instance, name.c_str(), chosen->file.c_str(), id)) {
-        VN_udfSetActive(instance, 1);
+        VN_udfSetActive(instance, /*active=*/1);
         edited.push_back(instance);
     } else {
         VN_udfDispose(instance);
@@ -143,10 +143,10 @@ void vn_ShaderList::accept()
     size_t next = 0;
     for (__VN_UDF *instance : edited)
         if (!isIn(former, instance))
-            vn_udfReplace(nullptr, chapters::scenes, next < replaced.size() ? replaced[next++] : nullptr,
-                          instance);
+            vn_udfReplace(/*owner=*/nullptr, chapters::scenes,
+                          next < replaced.size() ? replaced[next++] : nullptr, instance);
     while (next < replaced.size())
-        vn_udfReplace(nullptr, chapters::scenes, replaced[next++], nullptr);
+        vn_udfReplace(/*owner=*/nullptr, chapters::scenes, replaced[next++], /*edited=*/nullptr);
 
     while (*count > 0)
         VN_udflistDelete(array, count, *count - 1);

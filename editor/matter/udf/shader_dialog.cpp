@@ -62,7 +62,7 @@ static void showSlots(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count
         ghostButtons(dialog, *current, /*choose=*/false, !*current->udfSlot);
 }
 
-// --- Actions
+// ---- Actions
 
 static bool load(__VN_UDF *instance, const char *element, const char *path, int chapter)
 {
@@ -85,7 +85,7 @@ static void choose(const VN_UdfUiControls &slot)
     if (!instance)
         instance = VN_udfAllocate();
     if (instance && load(instance, chosen->fullName.c_str(), chosen->file.c_str(), chapter)) {
-        VN_udfSetActive(instance, 1);
+        VN_udfSetActive(instance, /*active=*/1);
     } else {
         VN_udfDispose(instance);
         instance = nullptr;
@@ -174,7 +174,7 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
     return isHandled;
 }
 
-// --- Names when the dialog is accepted
+// ---- Names when the dialog is accepted
 
 static bool renameElement(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
 {

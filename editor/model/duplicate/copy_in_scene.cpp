@@ -51,7 +51,8 @@ const char *vn_whyNotCopied(const __VN_GrafNode *node)
 
 vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies)
 {
-    vn_CopyGroup group = {VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT, 0, 0, nullptr};
+    vn_CopyGroup group = {VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT, /*isForAll=*/0,
+                          /*isForRoots=*/0, /*null=*/nullptr};
     if (copies < 2 || VN_glbDuplic.connectionTo == VN_COPIES_AT_ROOT)
         return group;
 
@@ -92,7 +93,7 @@ static __VN_Model *newModel(const vn_ModelCopy &wanted, const vn_CopiedBranch &b
     if (wanted.state != VN_SELECTED_HEAD)
         return VN_modelCopyNode(source, VN_SINGLE_COPY, branch);
 
-    __VN_Model *copy = VN_modelCopy(source, nullptr, branch);
+    __VN_Model *copy = VN_modelCopy(source, /*father=*/nullptr, branch);
     if (copy) {
         VN_envelopRebuild(copy, /*afterLoad=*/0, /*oldFormat=*/0);
         if (source->type == VN_MODELTYPE_META_SYSTEM)

@@ -27,7 +27,7 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
-// ---- Steps from one copy to the next ----
+// ---- Steps from one copy to the next
 
 int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **data, int showCount)
 {
@@ -60,7 +60,7 @@ int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **d
         });
 }
 
-// ---- A range of frames ----
+// ---- A range of frames
 
 namespace
 {
@@ -166,11 +166,11 @@ void vn_duplicateFromAnimation(int instance)
         displayStatusWarning("All your copies are at the same place.");
 }
 
-// ---- Duplication options ----
+// ---- Duplication options
 
-// Three radio buttons that set two flags
 namespace
 {
+// Three radio buttons that set two flags
 struct Sharing {
     int item;
     int32_t *copy, *share;

@@ -17,10 +17,10 @@
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
-static constexpr float DEGREES = float(180 / M_PI);
+static constexpr float DEGREES_PER_RADIAN = float(180 / M_PI);
 
-// Returns whether anything but keys relative to its father drives the model, such as a formula. alsoByPath: paths count, too. An
-// instance's copy stands where the instance does, so a path drives it as before.
+// Returns whether anything but keys relative to its father drives the model, such as a formula. alsoByPath: paths
+// count, too. An instance's copy stands where the instance does, so a path drives it as before.
 static bool isDrivenBesidesKeys(__VN_Model *model, bool alsoByPath)
 {
     const __VN_Elem *elem = vn_elementOf(model);
@@ -85,7 +85,7 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
         if (!run.evaluate(float(frame), float(film.first), float(film.last)))
             return false;
         for (auto &[part, track] : read) {
-            VN_Vector turn = part->vrot * DEGREES;
+            VN_Vector turn = part->vrot * DEGREES_PER_RADIAN;
             for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
                 // Keeps the angles of successive frames within half a turn, so that interpolation doesn't spin the
                 // part.

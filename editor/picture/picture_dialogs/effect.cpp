@@ -119,7 +119,7 @@ class EffectDialog
     ~EffectDialog()
     {
         VN_strSet(&VN_cwd, directory);
-        VN_setTexview(dialog, FILES, 0, nullptr);
+        VN_setTexview(dialog, FILES, /*count=*/0, /*entries=*/nullptr);
         VN_textListDispose(&files);
         free(directory);
     }

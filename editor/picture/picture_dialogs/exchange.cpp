@@ -70,7 +70,7 @@ static void report(const char *text, const std::string &name, int severity)
     VN_statusDisplayMessage(told.c_str(), severity);
 }
 
-// ---- Options for all files ----
+// ---- Options for all files
 
 // TIFF files can only be packed if the channels are stored separately.
 static void keepTiffPossible(__VN_Dialog *dialog, int item)
@@ -81,7 +81,7 @@ static void keepTiffPossible(__VN_Dialog *dialog, int item)
         VN_setStateItem(dialog, SEPARATE, item == SEPARATE);
     }
     if (vn_itemIsOn(dialog, INTERLEAVED))
-        VN_setStateItem(dialog, PACKED, 0);
+        VN_setStateItem(dialog, PACKED, /*state=*/0);
 }
 
 // Returns false if the user cancels.
@@ -129,7 +129,7 @@ static bool hasSize(const Job &job)
     return false;
 }
 
-// ---- Converting files ----
+// ---- Converting files
 
 static constexpr const char *rawPlanes = "r"; // files for the other channels are written, too
 
@@ -137,7 +137,7 @@ static constexpr const char *rawPlanes = "r"; // files for the other channels ar
 static std::vector<Job> askForJobs(const Format &format, const std::string &title, const char *suffix)
 {
     std::vector<Job> jobs;
-    VN_Textlist *files = VN_dialogFileNameGet(suffix, nullptr, /*multiple=*/1);
+    VN_Textlist *files = VN_dialogFileNameGet(suffix, /*startName=*/nullptr, /*multiple=*/1);
     for (int i = 0; files && i < files->count; ++i) {
         Job job;
         job.from = job.to = files->entries[i].text;
@@ -220,7 +220,7 @@ static void exportTo(const Format &format)
     });
 }
 
-// ---- File names ----
+// ---- File names
 
 static std::string withPrefix(const std::string &path, char prefix)
 {
@@ -239,7 +239,7 @@ static std::string withoutSuffix(const std::string &path)
     return dot == std::string::npos || dot < name ? path : path.substr(0, dot);
 }
 
-// ---- Import formats ----
+// ---- Import formats
 
 template <int (*Read)(const char *name, VN_Picture *picture)>
 static bool read(Job *job)
@@ -409,7 +409,7 @@ void vn_dialogPictureImportYuv()
     import({"YUV", ".yuv", DIALOG, COMMENT, {}, false, "Cannot open YUV file %s\n", read<VN_pictureReadYuv>});
 }
 
-// ---- Export formats ----
+// ---- Export formats
 
 template <int (*Write)(const char *name, VN_Picture *picture)>
 static bool write(Job *job)
@@ -426,11 +426,11 @@ static void exportTo(const char *word, const char *suffixes, const char *failure
 
 void vn_dialogPictureExportAlias()
 {
-    exportTo("Alias", "als", nullptr, write<VN_pictureWriteAlias>);
+    exportTo("Alias", "als", /*failure=*/nullptr, write<VN_pictureWriteAlias>);
 }
 void vn_dialogPictureExportArtisan()
 {
-    exportTo("Artisan", "art", nullptr, write<VN_pictureWriteArtisan>);
+    exportTo("Artisan", "art", /*failure=*/nullptr, write<VN_pictureWriteArtisan>);
 }
 void vn_dialogPictureExportAurora()
 {

@@ -56,7 +56,7 @@ static void fitStep(__VN_Dialog *dialog, int *fitted, int step)
         return;
     const float rate = VN_getTexedFloat(dialog, RATE) * float(*fitted) / float(step);
     VN_setTexed(dialog, STEP, std::to_string(step).c_str());
-    vn_showNumber(dialog, RATE, double(rate), 2);
+    vn_showNumber(dialog, RATE, double(rate), /*decimals=*/2);
     *fitted = step;
 }
 

@@ -36,9 +36,9 @@ int vn_lastFrame(const std::string &path, int *step)
     if (numbers == 0)
         return 0;
     const auto isThere = [&](int number) {
-        FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb", nullptr,
-                                 nullptr, VN_FAIL_SILENTLY);
-        VN_pictureClose(file, nullptr);
+        FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb",
+                                 /*directory=*/nullptr, /*baseName=*/nullptr, VN_FAIL_SILENTLY);
+        VN_pictureClose(file, /*list=*/nullptr);
         return file != nullptr;
     };
     constexpr int FARTHEST = 30;

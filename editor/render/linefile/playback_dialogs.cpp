@@ -103,7 +103,7 @@ class PlaybackDialog
         VN_setStateItem(dialog, item, !isOn(item));
         const int other = item == items.timed ? items.save : item == items.save ? items.timed : 0;
         if (other && isOn(item))
-            VN_setStateItem(dialog, other, 0);
+            VN_setStateItem(dialog, other, /*state=*/0);
         showUsable();
     }
 

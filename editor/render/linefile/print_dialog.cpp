@@ -62,7 +62,7 @@ struct Printers {
     Printers()
     {
         const char *preferred = getenv("VN_PRINTER");
-        std::vector<std::string> wanted = askSpooler("LC_ALL=C lpstat -d 2>/dev/null", 3);
+        std::vector<std::string> wanted = askSpooler("LC_ALL=C lpstat -d 2>/dev/null", /*word=*/3);
         if (preferred)
             wanted.insert(wanted.begin(), preferred);
         size_t chosen = 0;
@@ -93,7 +93,7 @@ class PrintDialog
     // Returns false if the user cancels.
     bool ask(vn_LinePrint *job)
     {
-        VN_setStateGhost(dialog, COLOUR, 1);
+        VN_setStateGhost(dialog, COLOUR, /*ghost=*/1);
         VN_setTexview(dialog, PRINTER, int(printers->names.size()), printers->entries.data());
         VN_dialogDraw(dialog);
         int item;

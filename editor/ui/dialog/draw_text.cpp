@@ -179,6 +179,7 @@ static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, c
         entry->drawMark(view->entries, index, item->x1 + 20, base);
 }
 
+// direction 1: the upper arrow, -1: the lower one
 static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours,
                          int direction)
 {

@@ -372,10 +372,9 @@ bool vn_dialogEscaped = false;
 
 static void cancel(const __VN_Dialog *dialog, VN_Event *event)
 {
-    constexpr int cancelsEdit = 3;
     vn_dialogEscaped = true;
     if (isFieldOverValue(dialog))
-        choose(event, cancelsEdit);
+        choose(event, dialogs::transform_value::CANCEL); // has the same number in all of them
     else if (dialog->cancelItem >= 0)
         choose(event, dialog->cancelItem + 1);
     else if (const int item = closingButton(dialog))

@@ -37,10 +37,10 @@ void vn_dialogForgetPress(); // forgets a button that waits for its release; cal
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y);                       // by its title, from x and y
 void vn_textEditPress(VN_Scroll *item, int button, int x, int y);            // sets the cursor or selects
 void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button, int y); // steps the number
-// sets event->value to the chosen entry and event->code to the item, or -1 and 0
+// Sets event->value to the chosen entry and event->code to the item, or -1 and 0
 void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);
 
-// inDialog 0: the list is not in a dialog
+// With inDialog 0, the list is not in a dialog
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int x, int y); // the row; -1: below the list
 void vn_handleSliderView(VN_Scroll *item, int x, int y, int inDialog);    // handles a press on the scroll bar
 void vn_listTurn(VN_Scroll *item, int rows);                              // scrolls by the mouse wheel
@@ -53,7 +53,7 @@ std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog); // visible it
 int vn_textedAcceptChar(int character, const VN_Scroll *item);     // 1: the field accepts the character
 // Return confirms in the last text, and goes to the next text in all others
 bool vn_dialogReturnConfirms(const __VN_Dialog *dialog);
-// the text was typed into and isn't committed yet, so its slider doesn't follow
+// Returns whether the text was typed into and isn't committed yet, so that its slider doesn't follow
 bool vn_isBeingTyped(const VN_Scroll *item);
 void vn_dialogForgetTypedItem();                       // call when the next event begins
 void vn_dialogForgetTyping(const __VN_Dialog *dialog); // call when the dialog closes: it may be shown again

@@ -141,8 +141,8 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
         if (edit->selectionEnd == edit->cursor)
             vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));
         vn_fieldType(edit, "");
-        // in a field for whole numbers, 8.5 becomes 8, not 85
     } else if (vn_textedAcceptChar(character, item) || character == '.') {
+        // Fields for whole numbers take the point as well, so that 8.5 becomes 8, not 85.
         const char piece[] = {char(character), 0};
         vn_fieldType(edit, piece);
     } else {

@@ -40,7 +40,7 @@ static void holdArrow(VN_Scroll *item, int direction, bool inDialog)
         const int edge = direction > 0 ? item->y1 : item->y2;
         const bool isOn = x >= item->x2 && x <= item->x2 + ARROW_BOX && (edge - y) * -direction >= 0 &&
                           (edge - y) * -direction <= ARROW_BOX;
-        const int state = !isOn ? 0 : direction > 0 ? 2 : 1;
+        const int state = !isOn ? 0 : direction > 0 ? 2 : 1; // as VN_TextView numbers the arrows
         if (state != view->arrowState) {
             view->arrowState = state;
             VN_scrollTextViewDraw(item, inDialog, /*front=*/1);

@@ -162,9 +162,9 @@ char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
         left = vn_doCalcI(left, right, operation);
     }
     if (fieldType == VN_FIELD_INT_FROM0)
-        left = atLeast(0, left, "Value of text edit has been rounded to 0");
+        left = atLeast(/*least=*/0, left, "Value of text edit has been rounded to 0");
     if (fieldType == VN_FIELD_INT_FROM1)
-        left = atLeast(1, left, "Value of text edit has been changed to 1");
+        left = atLeast(/*least=*/1, left, "Value of text edit has been changed to 1");
     return stringCopy(formatted(oper || !format ? "%d" : format, left).c_str());
 }
 

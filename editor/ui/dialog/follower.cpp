@@ -13,7 +13,7 @@ vn_DialogFollower::~vn_DialogFollower()
     dialog->changeHook = nullptr;
     for (int item = 1; item <= dialog->nitems; ++item)
         vn_dialogItem(dialog, item)->refresh = nullptr;
-    showAnimation(nullptr, VN_SOURCE_NONE);
+    showAnimation(/*source=*/nullptr, VN_SOURCE_NONE);
 }
 
 void vn_DialogFollower::follow(int item)

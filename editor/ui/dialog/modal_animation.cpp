@@ -77,7 +77,7 @@ static Value valueOf(const Source &source, int fcvType)
 {
     const VN_FcvAccessInfo access = {1, 0, 0};
     const vn_Parameter parameter =
-        vn_edFindParameter(source.elem, VN_cid.id[source.chapter], fcvType, &access, nullptr);
+        vn_edFindParameter(source.elem, VN_cid.id[source.chapter], fcvType, &access, /*customName=*/nullptr);
     VN_AttributeValue value = {};
     if (!vn_parameterGet(parameter, &value))
         return {};

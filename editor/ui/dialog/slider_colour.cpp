@@ -33,7 +33,7 @@ void vn_colSlidersInit(VN_Scroll *item)
         VN_setItemTitle(subDialog, TITLE, group->title);
     vn_colourFieldsSet(subDialog, WITH_ALPHA, group->colourModel, group->colour);
     group->subDialog = subDialog;
-    VN_SetColSliderRefresh(item, nullptr);
+    VN_SetColSliderRefresh(item, /*refresh=*/nullptr);
 }
 
 // Paints the swatch; only in RGB mode, since the pop-up planes lack the colours.

@@ -28,17 +28,17 @@ static constexpr int WHOLE = SCENE | VN_REFRESH_DECOR;
 // Draws both buffers one after the other
 static void refreshBoth(__VN_Grafport *view, int flags)
 {
-    VN_refreshSystem(view, nullptr, flags | VN_REFRESH_SWAP);
-    VN_refreshSystem(view, nullptr, flags);
+    VN_refreshSystem(view, /*list=*/nullptr, flags | VN_REFRESH_SWAP);
+    VN_refreshSystem(view, /*list=*/nullptr, flags);
 }
 
 static void redrawAsShown(__VN_Grafport *view)
 {
     if (!view) {
         if (VN_fastPlayBackActive)
-            refreshBoth(nullptr, WHOLE);
+            refreshBoth(/*view=*/nullptr, WHOLE);
         else
-            VN_refreshSystem(nullptr, nullptr, WHOLE);
+            VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, WHOLE);
         return;
     }
 
@@ -51,7 +51,7 @@ static void redrawAsShown(__VN_Grafport *view)
     } else if (view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_MATTE)
         refreshBoth(view, WHOLE);
     else
-        VN_refreshSystem(view, nullptr, WHOLE | VN_REFRESH_BOTH);
+        VN_refreshSystem(view, /*list=*/nullptr, WHOLE | VN_REFRESH_BOTH);
 }
 
 static void redrawWindows(__VN_Grafport *view)
@@ -61,20 +61,20 @@ static void redrawWindows(__VN_Grafport *view)
             VN_windowDraw(view);
         else
             VN_windowDrawAll();
-        VN_refreshSystem(view, nullptr, WHOLE | swap);
+        VN_refreshSystem(view, /*list=*/nullptr, WHOLE | swap);
     }
 }
 
 void vn_handleStow()
 {
-    VN_colorMapRestore(0);
+    VN_colorMapRestore(VN_DESKTOP_COLOURS);
     vn_restoreRepeat();
 }
 
 void vn_handleUnstow()
 {
     vn_disableRepeat();
-    VN_colorMapRestore(1);
+    VN_colorMapRestore(VN_PROGRAM_COLOURS);
     if (!VN_activeCanvas || VN_activeCanvas->number < 0 || VN_activeCanvas->number >= VN_MODULE_COUNT)
         return;
     const int16_t *colour = VN_appcol[VN_activeCanvas->number];
@@ -114,16 +114,16 @@ static bool handled(VN_Event *event)
     case VN_EVENT_DROPPED:
         return true;
     case VN_EVENT_REFRESH_ALL:
-        VN_refreshSystem(nullptr, nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+        VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
         return false;
     case VN_EVENT_REDRAW_VIEW:
         redrawAsShown(view);
         return true;
     case VN_EVENT_REFRESH_VIEW:
-        VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
+        VN_refreshSystem(view, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
         return true;
     case VN_EVENT_REFRESH_VIEW_ON:
-        VN_refreshSystem(view, nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+        VN_refreshSystem(view, /*list=*/nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
         return false;
     case VN_EVENT_STOWED:
         vn_handleStow();

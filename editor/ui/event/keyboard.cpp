@@ -133,7 +133,7 @@ bool vn_heldModeWaits()
     return vn_startsHeldMode(entries[0].device, keys) != VN_KEYMODE_NIL;
 }
 
-// ---- Auto-repeat, which would enter and leave modes again and again ----
+// ---- Auto-repeat, which would enter and leave modes again and again
 
 static short userRepeat[2];
 static bool userRepeatKnown = false;
@@ -141,15 +141,16 @@ static bool userRepeatKnown = false;
 void vn_disableRepeat()
 {
     if (!userRepeatKnown)
-        userRepeatKnown = qcontrol(QC_GETKEYWARP, /*inCount=*/0, nullptr, /*outCount=*/2, userRepeat) >= 0;
+        userRepeatKnown =
+            qcontrol(QC_GETKEYWARP, /*inCount=*/0, /*in=*/nullptr, /*outCount=*/2, userRepeat) >= 0;
     const short off[2] = {0, 0};
-    qcontrol(QC_SETKEYWARP, /*inCount=*/2, off, /*outCount=*/0, nullptr);
+    qcontrol(QC_SETKEYWARP, /*inCount=*/2, off, /*outCount=*/0, /*out=*/nullptr);
 }
 
 void vn_restoreRepeat()
 {
     if (userRepeatKnown)
-        qcontrol(QC_SETKEYWARP, /*inCount=*/2, userRepeat, /*outCount=*/0, nullptr);
+        qcontrol(QC_SETKEYWARP, /*inCount=*/2, userRepeat, /*outCount=*/0, /*out=*/nullptr);
 }
 
 void vn_resetKeyboard()
@@ -157,7 +158,7 @@ void vn_resetKeyboard()
     vn_restoreRepeat();
 }
 
-// ---- Characters ----
+// ---- Characters
 
 void VN_keyboardToCar(int key, int shift, int caps, char *character)
 {
@@ -181,7 +182,7 @@ int vn_keyboardChar(int device, int character)
     return 1;
 }
 
-// ---- Quick keys with the same keys ----
+// ---- Quick keys with the same keys
 
 static int pendingQuickKey = -1, currentQuickKey = -1;
 
@@ -212,7 +213,7 @@ void vn_quickKeyNext()
     pendingQuickKey = currentQuickKey = next > pendingQuickKey ? next : -1;
 }
 
-// ---- Keys ----
+// ---- Keys
 
 static VN_mnemonicsTypes mnemonicType = VN_MNEMONIC_NONE;
 

@@ -60,7 +60,7 @@ void VN_initEvent()
     VN_initSupraKeys();
 }
 
-// ---- Events that the program queues for itself ----
+// ---- Events that the program queues for itself
 
 static constexpr size_t MOST_PUSHED = 9;
 static std::deque<VN_Event> pushed;
@@ -72,7 +72,7 @@ void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data)
         pushed.pop_back();
 }
 
-// ---- Entries of the queue ----
+// ---- Entries of the queue
 
 static bool isWindowEvent(int device)
 {
@@ -154,7 +154,7 @@ int VN_fndEvent(int device, int value)
     return value ? VN_QUEUE_KEY_DOWN : VN_QUEUE_KEY_UP;
 }
 
-// ---- Presses ----
+// ---- Presses
 
 int vn_ticks()
 {
@@ -202,7 +202,7 @@ static void buttonUp(int device, int value)
     VN_mouseLog(device, value, x, y);
 }
 
-// ---- Reading ----
+// ---- Reading
 
 // Whether a command waits for clicks: quick keys must not interrupt it.
 static bool commandUnderWay()
@@ -380,7 +380,7 @@ VN_Event *VN_getEvent()
     return VN_getMainEvent(/*allowQuickKeys=*/0);
 }
 
-// ---- Checks during long operations ----
+// ---- Checks during long operations
 
 int VN_mouseDown(int button)
 {
@@ -493,7 +493,7 @@ void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y)
     }
 }
 
-// ---- Zones of the screen ----
+// ---- Zones of the screen
 
 VN_ScreenZones vn_screenZones;
 

@@ -114,7 +114,7 @@ __VN_Icon *VN_dirViewHandleEvent(VN_DirView *view, VN_Event *event)
 {
     if (!view)
         return nullptr;
-    VN_iconEnvSetMsg(view->env, nullptr);
+    VN_iconEnvSetMsg(view->env, /*text=*/nullptr);
     return vn_iconEnvHandleEvent(view->env, event);
 }
 
