@@ -220,7 +220,7 @@ void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex
     if (!corner)
         return;
     out.normal = mesh->flags & VN_MESH_FACETED ? polygon.normal : corner->normal;
-    out.u = 1 - corner->u;
+    out.u = 1 - corner->u; // render vertices count u from the other end; vn_uvOfVertex turns it back
     out.v = corner->v;
     out.color = corner->color;
 }
