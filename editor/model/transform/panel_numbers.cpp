@@ -19,6 +19,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
 
 static constexpr float DEGREES = 57.29577951308232f; // in a radian
 
@@ -131,5 +132,5 @@ void VN_resetCounter()
     if (!list || !list->lastSelected)
         return VN_refreshAllControls();
     for (int cell = VN_CELL_SCALE_X; cell <= VN_CELL_TRANSLATE_Z; ++cell)
-        VN_controlSetStr(cell / 3 + 1, cell % 3, "  ...");
+        VN_controlSetStr(VN_GROUP_SCALE + cell / 3, cell % 3, "  ...");
 }

@@ -52,7 +52,9 @@ std::string vn_transformationName(int kind)
                        : target == VN_MANIP_TXT ? "a texture"
                        : target == VN_MANIP_POL ? "polygons"
                                                 : nullptr;
-    return what && isTransformGroup(kind) ? std::string(changes[kind - VN_GROUP_SCALE]) + what : "";
+    return what && kind >= VN_GROUP_SCALE && kind <= VN_GROUP_TRANSLATE
+               ? std::string(changes[kind - VN_GROUP_SCALE]) + what
+               : "";
 }
 
 void VN_srtHandle(__VN_Grafport *view, int target, int group)

@@ -65,7 +65,7 @@ static int baselineAt(int middle)
 
 static void drawLogo(int x, int middle)
 {
-    const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo in this size
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL; // the strip is lower than the logo in this size
     const int font = gl::getfont();
     gl::color(VN_serverText);
     gl::font(isSmall ? VN_irisf : VN_logof);
