@@ -169,7 +169,7 @@ static void fitToScreen(VN_Scroll *item, double lower = 1)
     item->x2 = item->defined.xmax;
     item->y1 = item->defined.ymin;
     item->y2 = item->defined.ymax;
-    if (VN_screenRes != 1)
+    if (VN_screenRes != VN_SCREEN_SMALL)
         return;
     const double across = 0.8, up = item->type == VN_ITEM_AREA    ? 0.8
                                     : item->type == VN_ITEM_POPUP ? 0.9
@@ -268,8 +268,6 @@ static void skipCommaThatFollows(FILE *file)
         ungetc(c, file);
 }
 
-static constexpr int TITLE_HEIGHT = 20; // above the dialog
-
 // On a small screen, dialogs and the distances between their items shrink by this fraction: 0.2, or more for a dialog
 // that wouldn't fit otherwise.
 static double shrinkage(int size, int room)
@@ -282,7 +280,7 @@ void vn_dialogFit(__VN_Dialog *dialog)
 {
     const VN_Irect &defined = dialog->defined;
     const int32_t width = defined.xmax - defined.xmin, height = defined.ymax - defined.ymin;
-    const bool isSmall = VN_screenRes == 1;
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL;
     const double shrinkageX = isSmall ? shrinkage(width, VN_xmaxscreen) : 0,
                  shrinkageY = isSmall ? shrinkage(height, VN_ymaxscreen - TITLE_HEIGHT) : 0;
     dialog->x1 = defined.xmin;

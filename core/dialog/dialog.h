@@ -177,6 +177,7 @@ void VN_dialogDispose(__VN_Dialog *dialog);
 void vn_dialCopy(const __VN_Dialog *source, __VN_Dialog *target);
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog); // reads one definition, and overwrites the record
 void vn_dialogFit(__VN_Dialog *dialog);              // sizes the dialog for the screen, and centres it
+constexpr int TITLE_HEIGHT = 20; // of the bar above a dialog, which its record doesn't include
 
 void VN_setTitle(__VN_Dialog *dialog, const char *title);               // doesn't redraw; dialog may be null
 void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // the same as VN_setTitle

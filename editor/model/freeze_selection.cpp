@@ -402,6 +402,7 @@ static bool followsOtherwise(__VN_Model *model, const AttributeRange &frozen)
 // Returns false if no model could be frozen.
 static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
+    // In the order of VN_FreezeKind
     void (*const functions[])(__VN_Model *) = {VN_modelFreeze,
                                                [](__VN_Model *model) { VN_modelFreezeScaling(model); },
                                                VN_modelFreezeRotation, VN_modelFreezeTranslation};

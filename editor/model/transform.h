@@ -43,8 +43,7 @@ void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op)
 void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
 
-// Selected polygons. Here, kind is a VN_PolygonTransformation
-enum VN_PolygonTransformation : int { VN_POLYGONS_TRANSLATE, VN_POLYGONS_ROTATE, VN_POLYGONS_SCALE };
+// Selected polygons. Here, kind is a VN_PolygonMove (core/construction/model_mesh.h)
 void VN_polyTransform(__VN_Grafport *view, int group, int kind);
 
 // The current 2D texture

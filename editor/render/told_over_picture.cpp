@@ -59,7 +59,7 @@ class Notice
 
     const int drawMode;
     const bool isDouble;
-    const int low = VN_screenRes == 1 ? 60 : 80;
+    const int low = VN_screenRes == VN_SCREEN_SMALL ? 60 : 80;
     int left, width;
 };
 } // namespace

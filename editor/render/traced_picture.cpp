@@ -77,7 +77,7 @@ static void waitForUser()
     gl::frontbuffer(1);
     const auto draw = [](short red, short green, short blue) {
         gl::RGBcolor(red, green, blue);
-        gl::cmov2i(VN_xmaxscreen / 2 - gl::strwidth(text) / 2, VN_screenRes == 1 ? 60 : 80);
+        gl::cmov2i(VN_xmaxscreen / 2 - gl::strwidth(text) / 2, VN_screenRes == VN_SCREEN_SMALL ? 60 : 80);
         gl::charstr(text);
         gl::gflush();
     };

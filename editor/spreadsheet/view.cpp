@@ -124,7 +124,7 @@ void VN_sprdRefreshSprdView(__VN_Grafport *only)
             return;
         if (view->sprdSetup &&
             view->sprdSetup->updateMode != VN_SPRD_ALL_CELLS) // with ALL_CELLS, drawing refreshes it anyway
-            view->sheet->refresh(false);
+            view->sheet->refresh(/*onlySelected=*/false);
         redraw(view);
     });
 }
@@ -139,7 +139,7 @@ void VN_sprdSetSprdDirty(__VN_Grafport *only)
 
 void vn_sprdEdited(__VN_Grafport *view)
 {
-    view->sheet->refresh(false);
+    view->sheet->refresh(/*onlySelected=*/false);
     if (view->sprdSetup && view->sprdSetup->refreshScene)
         VN_sceneRefresh();
 }

@@ -2,9 +2,6 @@
 
 #include <stdint.h>
 
-// The values of VN_screenRes
-enum : int32_t { VN_SCREEN_NORMAL, VN_SCREEN_SMALL, VN_SCREEN_LARGE };
-
 // Detects the features of machine and screen and sets the variables of core/system/hardware.h. Call it once, before the
 // screen layout and the dialogs are read, as their scale depends on it.
 int VN_checkHardware();  // always returns 1

@@ -191,7 +191,7 @@ static Note readNote(const std::string &path)
     for (int number = 1; std::getline(file, line); ++number)
         if (number == 1)
             note.database = line;
-        else if (number == 5)
+        else if (number == 5) // behind the date and two constant lines
             note.machine = line;
     return note;
 }

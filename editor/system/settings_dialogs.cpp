@@ -67,6 +67,7 @@ void vn_dialogMouseWarp()
 using enum dialogs::auto_save::Item;
 static constexpr int periods[] = {EVERY_5, EVERY_15, EVERY_30, EVERY_60, OTHER},
                      minutesOf[] = {5, 15, 30, 60};
+static constexpr int MOST_MINUTES = 32767;
 
 // Returns the index of the chosen period; 0 if none is chosen.
 static int chosenPeriod(__VN_Dialog *dialog)
@@ -82,7 +83,7 @@ void vn_autosaveInit()
     if (!dialog)
         return;
     VN_backupActive = vn_itemIsOn(dialog, ACTIVE);
-    VN_autosaveperiode = std::clamp(VN_getTexedLong(dialog, MINUTES), 1, 32767) * 60;
+    VN_autosaveperiode = std::clamp(VN_getTexedLong(dialog, MINUTES), 1, MOST_MINUTES) * 60;
     VN_autosavetime = time(nullptr);
 }
 
@@ -129,7 +130,7 @@ static bool applyAutosave(__VN_Dialog *dialog)
     }
     const int period = chosenPeriod(dialog);
     const int minutes = periods[period] == OTHER ? VN_getTexedLong(dialog, MINUTES) : minutesOf[period];
-    if (minutes < 1 || minutes > 32767) {
+    if (minutes < 1 || minutes > MOST_MINUTES) {
         vn_printMessage(VN_SEVERITY_MESSAGE, "AutoSave : Invalid time period of %d.", minutes);
         return false;
     }

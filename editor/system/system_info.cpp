@@ -69,6 +69,7 @@ static std::string blocks(const struct sysinfo &info, unsigned long count)
 
 static std::vector<Fact> gatherFacts()
 {
+    using enum dialogs::system_information::Item;
     utsname system = {};
     uname(&system);
     struct sysinfo memory = {};
@@ -79,18 +80,20 @@ static std::vector<Fact> gatherFacts()
     const size_t dash = version.find('-');
 
     return {
-        {20, "VANT Version number", applicationVersion},
-        {25, "Sysname", system.sysname},
-        {26, "Nodename", system.nodename},
-        {27, "Release", system.release},
-        {28, "Version", system.version},
-        {29, "Machine", system.machine + std::string(" [") + std::to_string(get_nprocs_conf()) + " CPU]"},
-        {38, "Memory", std::to_string(VN_getphysmem() >> 20) + " MB"},
-        {42, "Free swap", blocks(memory, memory.freeswap)},
-        {40, "Max swap", blocks(memory, memory.totalswap)},
-        {30, "Architecture", processorName(system.machine)},
-        {33, "Graphics system", version.substr(0, dash)},
-        {35, "Graphics library", dash == version.npos ? "not available" : version.substr(dash + 1)},
+        {APPLICATION, "VANT Version number", applicationVersion},
+        {SYSTEM_NAME, "Sysname", system.sysname},
+        {NODE, "Nodename", system.nodename},
+        {RELEASE, "Release", system.release},
+        {VERSION, "Version", system.version},
+        {MACHINE, "Machine",
+         system.machine + std::string(" [") + std::to_string(get_nprocs_conf()) + " CPU]"},
+        {MEMORY, "Memory", std::to_string(VN_getphysmem() >> 20) + " MB"},
+        {FREE_SWAP, "Free swap", blocks(memory, memory.freeswap)},
+        {MAXIMUM_SWAP, "Max swap", blocks(memory, memory.totalswap)},
+        {ARCHITECTURE, "Architecture", processorName(system.machine)},
+        {GRAPHICS_SYSTEM, "Graphics system", version.substr(0, dash)},
+        {GRAPHICS_LIBRARY, "Graphics library",
+         dash == version.npos ? "not available" : version.substr(dash + 1)},
     };
 }
 
@@ -140,7 +143,7 @@ static void pipeTo(const char *const *program, const std::string &text)
         file && fwrite(text.data(), 1, text.size(), file) == text.size() && fflush(file) == 0;
     if (written)
         rewind(file);
-    if (!written || !process.start(program, {{fileno(file), 0}}))
+    if (!written || !process.start(program, {{fileno(file), STDIN_FILENO}}))
         vn_printMessage(VN_SEVERITY_WARNING, "%s : (%s)", program[0], strerror(errno));
     else if (const int status = process.wait())
         vn_printMessage(VN_SEVERITY_WARNING, "%s : (exit status %d)", program[0], status);
@@ -160,11 +163,17 @@ struct SupportForm {
 
 } // namespace
 
+namespace support = dialogs::technical_support;
 static const struct {
     int item;
     const char *title;
-} formFields[] = {{3, "Call Number"}, {5, "User Name"}, {7, "Company Name"},    {9, "Phone"},
-                  {11, "Fax"},        {13, "Email"},    {15, "Technician Name"}};
+} formFields[] = {{support::CALL_NUMBER, "Call Number"},
+                  {support::USER_NAME, "User Name"},
+                  {support::COMPANY, "Company Name"},
+                  {support::PHONE, "Phone"},
+                  {support::FAX, "Fax"},
+                  {support::EMAIL, "Email"},
+                  {support::TECHNICIAN, "Technician Name"}};
 static SupportForm form;
 
 static void showForm(__VN_Dialog *dialog, void *)
@@ -226,7 +235,7 @@ static void openForm(int16_t *, VN_Event *, void *report)
 static int drawLogo(__VN_Dialog *dialog)
 {
     const VN_Scroll &area = dialog->item(dialogs::system_information::LOGO);
-    char glyphs[13];
+    char glyphs[13]; // the characters 1 to 12 of the logo font make up the picture
     for (int i = 0; i < 12; ++i)
         glyphs[i] = static_cast<char>(i + 1);
     glyphs[12] = 0;

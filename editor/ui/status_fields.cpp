@@ -71,7 +71,7 @@ static Layout layout = layouts[0];
 
 void vn_statusDisplayInitPos()
 {
-    const bool isSmall = VN_screenRes == 1;
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL;
     const int growth = vn_screenGrowth().x;
     layout = layouts[isSmall];
     layout.message.x2 += growth;

@@ -118,21 +118,21 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     key(fade, 15);
 
     // Curves of elements without a node also move, here those of the camera and of the scene
-    vn_sequenceOffsetAndScale(/*all=*/1, 10, 10, 20, 0, 2);
+    vn_sequenceOffsetAndScale(/*all=*/1, /*start=*/10, /*pivot=*/10, /*end=*/20, /*offset=*/0, /*scale=*/2);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{5, 17, 20, 35})) << fcv->type;
     EXPECT_EQ(frames(fade), (std::vector<int>{20}));
 
     // An offset moves all keys by a number of seconds, whatever the range.
     addNode(&camera, VN_GRAF_CAMERA, elem(VN_CHAP_CAMERAS, 0));
-    vn_sequenceOffsetAndScale(/*all=*/1, 10, 10, 20, 1, 1);
+    vn_sequenceOffsetAndScale(/*all=*/1, /*start=*/10, /*pivot=*/10, /*end=*/20, /*offset=*/1, /*scale=*/1);
     for (fcurve *fcv : moved)
         EXPECT_EQ(frames(fcv), (std::vector<int>{17, 35, 50, 65})) << fcv->type;
     EXPECT_EQ(frames(fade), (std::vector<int>{50}));
 
     // Only the selected element moves
     list->first->selected = VN_SELECTED_NODE;
-    vn_sequenceOffsetAndScale(/*all=*/0, 0, 0, 0, 1, 1);
+    vn_sequenceOffsetAndScale(/*all=*/0, /*start=*/0, /*pivot=*/0, /*end=*/0, /*offset=*/1, /*scale=*/1);
     for (fcurve *fcv : {roll, off})
         EXPECT_EQ(frames(fcv), (std::vector<int>{17, 65, 80, 95}));
     EXPECT_EQ(frames(moved[0]), (std::vector<int>{17, 35, 50, 65}));
@@ -156,16 +156,16 @@ TEST_F(Operations, OneElementIsWorkedOnByTheTypesSwitchedOn)
     };
 
     VN_fcvTableSet(VN_NO_TYPES);
-    EXPECT_EQ(run(22, nullptr, 0, 9), 0);
+    EXPECT_EQ(run(VN_FCVOPER_KEYS_ON_FRAMES, nullptr, 0, 9), 0);
     vn_setFcvTableFromMenu(787, 1);
-    EXPECT_EQ(run(22, nullptr, 0, 9), 1);
+    EXPECT_EQ(run(VN_FCVOPER_KEYS_ON_FRAMES, nullptr, 0, 9), 1);
     EXPECT_FLOAT_EQ(x->keys[0].time, 10 / 30.0f);
     EXPECT_FLOAT_EQ(y->keys[0].time, 10.3f / 30);
 
-    EXPECT_EQ(run(20, nullptr, 0, 9), 0);
+    EXPECT_EQ(run(VN_FCVOPER_HAS_STRUCTURE_KEY, nullptr, 0, 9), 0);
     x->keys[0].keyType = VN_KEY_STRUCTURE;
-    EXPECT_EQ(run(20, nullptr, 0, 9), 1);
-    EXPECT_EQ(run(20, nullptr, 1, 9), 0);
+    EXPECT_EQ(run(VN_FCVOPER_HAS_STRUCTURE_KEY, nullptr, 0, 9), 1);
+    EXPECT_EQ(run(VN_FCVOPER_HAS_STRUCTURE_KEY, nullptr, 1, 9), 0);
 
     VN_modelAFunction(VN_fcurveOffset, model, 1);
     EXPECT_FLOAT_EQ(y->keys[0].time, 1 + 10.3f / 30) << "a given function reaches all types of the chapter";
@@ -274,13 +274,13 @@ TEST_F(Operations, ObjectsWithAKeyNowAreMarked)
     }
 
     VN_glbAnim.highlightKey = 1;
-    VN_sceneKeySetColor(10 / 30.0f, 1, 0);
+    VN_sceneKeySetColor(10 / 30.0f, /*all=*/1, /*dope=*/0);
     for (size_t i = 0; i < nodes.size(); ++i)
         EXPECT_EQ(nodes[i]->keyColour, cases[i].marked) << cases[i].frame;
 
     VN_glbAnim.highlightKey = 0;
     nodes[2]->selected = VN_SELECTED_NODE;
-    VN_sceneKeySetColor(10 / 30.0f, 0, 0);
+    VN_sceneKeySetColor(10 / 30.0f, /*all=*/0, /*dope=*/0);
     EXPECT_EQ(nodes[0]->keyColour, 1) << "not selected, not visited";
     EXPECT_EQ(nodes[2]->keyColour, 0);
 }

@@ -24,7 +24,7 @@ class KeyEdit : public ItemScene
     void TearDown() override
     {
         VN_reldictActiveSet(/*id=*/-1, /*on=*/1, /*dependent=*/0);
-        VN_dopeMode = {0, 1, 0, 0, 0};
+        VN_dopeMode = {.scaling = 0, .rotation = 1, .translation = 0, .constraints = 0, .symmetry = 0};
         ItemScene::TearDown();
     }
 
@@ -55,7 +55,9 @@ class KeyEdit : public ItemScene
     // Makes the models symmetric to the YZ plane, in half cycles of 10 frames from 0 to 40
     void walkWith(__VN_Model *right, __VN_Model *left)
     {
-        VN_edModelSetSymmetry(right, left, VN_symmetryCreateData(2, 10, 0, 3, nullptr, nullptr, nullptr));
+        VN_edModelSetSymmetry(right, left,
+                              VN_symmetryCreateData(/*plane=*/2, /*hcLen=*/10, /*fStrt=*/0, /*fDurn=*/3,
+                                                    nullptr, nullptr, nullptr));
     }
 };
 } // namespace
@@ -114,7 +116,7 @@ TEST_F(KeyEdit, CharactersAreKeyedWithTheirPartners)
 
     VN_setDopFcvTableFromDopeMode();
     int on = 0;
-    for (int type = 0; type < 568; ++type)
+    for (int type = 0; type < int(std::size(VN_dopeFcvTable)); ++type)
         on += VN_attdictGetFcurveFlag(&VN_ATD, type);
     EXPECT_EQ(3, on);
     EXPECT_EQ(1, VN_attdictGetFcurveFlag(&VN_ATD, VN_FCV_MODEL_ROTATION_Y));
@@ -144,7 +146,7 @@ TEST_F(KeyEdit, RelationsAreSwitchedOffForAWhile)
 TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
 {
     __VN_Model *body = shown("body"), *right = shown("right", body), *left = shown("left", body);
-    const auto mirrored = [&](int transfo, int plane, bool byFather, bool local) {
+    const auto mirrored = [&](int transfo, int plane, bool byFather, int local) {
         VN_RelSymmData data = {};
         data.plane = plane;
         data.ref = byFather;
@@ -156,17 +158,27 @@ TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
     left->vrot = {0.3f, 0.2f, 0.1f};
     VN_matrixXyzRotation(&left->vrot, left->mrot);
     vn_modelUpdateBranch(nullptr, body);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, false, false) - VN_Vector{-3, 1, 2}), 1e-5f);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, false, false) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-5f);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 0, false, true) - VN_Vector{-0.3f, -0.2f, 0.1f}), 1e-5f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, /*byFather=*/false, VN_MIRROR_GLOBAL) -
+                     VN_Vector{-3, 1, 2}),
+              1e-5f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, /*byFather=*/false, VN_MIRROR_GLOBAL) -
+                     VN_Vector{0.3f, -0.2f, -0.1f}),
+              1e-5f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 0, /*byFather=*/false, VN_MIRROR_LOCAL) -
+                     VN_Vector{-0.3f, -0.2f, 0.1f}),
+              1e-5f);
 
     // With the common father as reference, the models stay symmetric in its axes wherever it goes.
     body->vrot = {0.5f, 1, 0};
     body->trans = {10, 20, 30};
     VN_matrixXyzRotation(&body->vrot, body->mrot);
     vn_modelUpdateBranch(nullptr, body);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, true, true) - VN_Vector{-3, 1, 2}), 1e-4f);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, true, true) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-4f);
+    EXPECT_LT(
+        length(mirrored(VN_CNSMODE_TRANSLATION, 2, /*byFather=*/true, VN_MIRROR_LOCAL) - VN_Vector{-3, 1, 2}),
+        1e-4f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, /*byFather=*/true, VN_MIRROR_LOCAL) -
+                     VN_Vector{0.3f, -0.2f, -0.1f}),
+              1e-4f);
 }
 
 TEST_F(KeyEdit, ASymmetricModelFollowsItsPartnerInEachFrame)
@@ -176,7 +188,8 @@ TEST_F(KeyEdit, ASymmetricModelFollowsItsPartnerInEachFrame)
     VN_matrixXyzRotation(&right->vrot, right->mrot);
     vn_modelUpdateBranch(nullptr, right);
     VN_edModelSetSymmetry(right, left,
-                          VN_symmetryCreateData(2, 0, 0, 0, &right->vrot, &right->vrot, nullptr));
+                          VN_symmetryCreateData(/*plane=*/2, /*hcLen=*/0, /*fStrt=*/0, /*fDurn=*/0,
+                                                &right->vrot, &right->vrot, nullptr));
 
     animate(left, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 20}});
     animate(left, VN_FCV_MODEL_ROTATION_Y, {{0, 90}, {2, 110}});

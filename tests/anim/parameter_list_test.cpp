@@ -55,8 +55,10 @@ TEST_F(ParameterList, HasWhatAllObjectsOfAKindHave)
 TEST_F(ParameterList, TellsTheKeysOfClustersApart)
 {
     char name[] = "a cluster with a long name", other[] = "tip";
-    VN_ClusterData weighted = {1, nullptr, VN_SHAPES_WEIGHTED, 2, nullptr},
-                   clusterData = {1, nullptr, VN_SHAPES_LINEAR, 2, nullptr};
+    VN_ClusterData
+        weighted = {.active = 1, .curKey = nullptr, .kind = VN_SHAPES_WEIGHTED, .nbKeys = 2, .keys = nullptr},
+        clusterData = {
+            .active = 1, .curKey = nullptr, .kind = VN_SHAPES_LINEAR, .nbKeys = 2, .keys = nullptr};
     kluster second = {other, 0, nullptr, 0, &clusterData, nullptr, 0},
             first = {name, 0, nullptr, 0, &weighted, &second, 0};
     __VN_Model *model = addModel("hand");

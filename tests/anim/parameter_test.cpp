@@ -21,6 +21,8 @@
 #include "core/model/transform.h"
 #include "tests/anim/animated_scene.h"
 
+static constexpr int WRITE_AND_ANIMATE = VN_ACCESS_WRITE | VN_ACCESS_ANIMATE;
+
 // A scene with one object of each kind
 class Parameters : public AnimatedScene
 {
@@ -159,8 +161,9 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
         const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
         const VN_ElemIdentity owner = ownerOf(type);
         const VN_ChapKind chapter = vn_chapterKind(owner.chapter);
-        if (attribute.kind != VN_ATTRIB_OF_ELEMENT || (attribute.access & 6) != 6 ||
-            chapter == VN_CHAP_WAVES || type == VN_FCV_METABALL_WEIGHT || type == VN_FCV_METABALL_FIELD1 ||
+        if (attribute.kind != VN_ATTRIB_OF_ELEMENT ||
+            (attribute.access & WRITE_AND_ANIMATE) != WRITE_AND_ANIMATE || chapter == VN_CHAP_WAVES ||
+            type == VN_FCV_METABALL_WEIGHT || type == VN_FCV_METABALL_FIELD1 ||
             type == VN_FCV_METABALL_FIELD2 || type == VN_FCV_METABALL_FIELD3)
             continue;
 
@@ -209,8 +212,8 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
         const int type = VN_ATD.fcvIndex[i].id;
         const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
         const VN_ElemIdentity owner = ownerOf(type);
-        if (attribute.kind == VN_ATTRIB_OF_ELEMENT && (attribute.access & 6) == 6 &&
-            !std::isnan(read(owner, type))) {
+        if (attribute.kind == VN_ATTRIB_OF_ELEMENT &&
+            (attribute.access & WRITE_AND_ANIMATE) == WRITE_AND_ANIMATE && !std::isnan(read(owner, type))) {
             fill(animate(vn_chapterKind(owner.chapter), owner.elem, type),
                  {{0, 1}, {3, 1 + float(type) / 100}});
             types.push_back(type);
@@ -259,7 +262,7 @@ TEST_F(Parameters, KeepTheirValuesApart)
         const VN_ElemIdentity owner = ownerOf(type);
         const bool numeric = attribute.type == VN_TYP_FLOAT || attribute.type == VN_TYP_INTEGER ||
                              attribute.type == VN_TYP_COORD;
-        if (attribute.kind != VN_ATTRIB_OF_ELEMENT || !(attribute.access & 2) || !numeric ||
+        if (attribute.kind != VN_ATTRIB_OF_ELEMENT || !(attribute.access & VN_ACCESS_WRITE) || !numeric ||
             tied.count(type) || vn_chapterKind(owner.chapter) == VN_CHAP_WAVES)
             continue;
 
@@ -384,13 +387,13 @@ TEST_F(Parameters, OfCamerasStayUsable)
     EXPECT_EQ(1, write(VN_FCV_PLANE_DISTANCE, 1));
     EXPECT_NEAR(90, read(VN_FCV_FIELD_OF_VIEW), 1e-4);
 
-    const float former = VN_fmtAspect[13];
+    const float former = VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT];
     EXPECT_EQ(1, write(VN_FCV_CAMERA_ASPECT, 1.5));
     EXPECT_EQ(1.5, read(VN_FCV_CAMERA_ASPECT));
     for (float bad : {0.0f, -1.0f, NAN, INFINITY})
         EXPECT_EQ(0, write(VN_FCV_CAMERA_ASPECT, bad)) << bad;
     EXPECT_EQ(1.5, read(VN_FCV_CAMERA_ASPECT));
-    VN_fmtAspect[13] = former;
+    VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT] = former;
 }
 
 TEST_F(Parameters, OfLightsDependOnTheirKind)
@@ -399,17 +402,11 @@ TEST_F(Parameters, OfLightsDependOnTheirKind)
     const struct {
         int type;
         int point, spot, sun; // 1: can be read, 2: can be written
-    } cases[] = {{VN_FCV_LIGHT_START, 3, 3, 3},
-                 {VN_FCV_LIGHT_INTEREST_X, 0, 3, 0},
-                 {VN_FCV_SPOT_CONE, 0, 3, 0},
-                 {VN_FCV_AREA_LIGHT, 3, 3, 0},
-                 {VN_FCV_AREA_SAMPLES_U, 0, 3, 0},
-                 {VN_FCV_SUN_TIME, 0, 0, 3},
-                 {VN_FCV_SUN_LATITUDE, 0, 0, 1},
-                 {VN_FCV_SPOT_PENUMBRA, 3, 3, 3},
-                 {VN_FCV_LIGHT_SHADER, 1, 1, 1},
-                 {389, 1, 1, 1},
-                 {999, 0, 0, 0}};
+    } cases[] = {
+        {VN_FCV_LIGHT_START, 3, 3, 3},  {VN_FCV_LIGHT_INTEREST_X, 0, 3, 0}, {VN_FCV_SPOT_CONE, 0, 3, 0},
+        {VN_FCV_AREA_LIGHT, 3, 3, 0},   {VN_FCV_AREA_SAMPLES_U, 0, 3, 0},   {VN_FCV_SUN_TIME, 0, 0, 3},
+        {VN_FCV_SUN_LATITUDE, 0, 0, 1}, {VN_FCV_SPOT_PENUMBRA, 3, 3, 3},    {VN_FCV_LIGHT_SHADER, 1, 1, 1},
+        {VN_FCV_LIGHT_UNUSED, 1, 1, 1}, {/*no type*/ 999, 0, 0, 0}};
     for (const auto &c : cases)
         for (auto [lit, expected] : {std::pair(point, c.point), {spot, c.spot}, {sun, c.sun}}) {
             VN_AttributeValue value = {};
@@ -465,15 +462,15 @@ TEST_F(Parameters, OfRendersFitEachOther)
     EXPECT_EQ(374, control.yres);
 
     VN_AttributeValue left = number(0.25f), right = number(0.25f), none = {VN_TYP_STRING, {}};
-    VN_sceneSetParam(515, &control, nullptr, &left);
-    VN_sceneSetParam(516, &control, nullptr, &right);
+    VN_sceneSetParam(VN_FCV_REGION_LEFT, &control, nullptr, &left);
+    VN_sceneSetParam(VN_FCV_REGION_RIGHT, &control, nullptr, &right);
     EXPECT_EQ(250, control.sfoxres);
     none.value.s = nullptr;
-    EXPECT_EQ(1, VN_sceneSetParam(504, &control, nullptr, &none));
-    EXPECT_EQ(1, VN_sceneSetParam(530, &control, nullptr, &none));
+    EXPECT_EQ(1, VN_sceneSetParam(VN_FCV_RENDER_PRE_SCRIPT, &control, nullptr, &none));
+    EXPECT_EQ(1, VN_sceneSetParam(VN_FCV_TRACER_OUTPUT_NAME, &control, nullptr, &none));
     EXPECT_STREQ("", control.prescrpt);
     EXPECT_EQ(nullptr, control.tracer.mroutnam);
-    EXPECT_EQ(0, VN_sceneSetParam(470, &control, nullptr, &left));
+    EXPECT_EQ(0, VN_sceneSetParam(VN_FCV_TRACER_OUTPUT_SHADERS, &control, nullptr, &left));
 }
 
 // --- the curves of elements that belong to a model

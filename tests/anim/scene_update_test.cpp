@@ -221,7 +221,7 @@ TEST_F(SceneUpdate, PathsLeadOutsideTheTimeOfTranslationCurves)
     place(path, {0, 0, 7});
     model->path = path;
     relate(model, path, VN_REL_MODEL_PATH);
-    relate(model, path, VN_REL_MODEL_PATH, 2);
+    relate(model, path, VN_REL_MODEL_PATH, /*rule=*/2);
     animate(model, VN_FCV_MODEL_PATH, {{0, 0}, {10, 100}});
     at(5);
     EXPECT_TRUE(near(model->gtrs, {5, 0, 7}, 0.01f));
@@ -246,7 +246,7 @@ TEST_F(SceneUpdate, PathsLeadModelsInTheSameStretchedGroup)
     place(group, {0, 0, 7});
     model->path = path;
     relate(model, path, VN_REL_MODEL_PATH);
-    relate(model, path, VN_REL_MODEL_PATH, 2);
+    relate(model, path, VN_REL_MODEL_PATH, /*rule=*/2);
     animate(model, VN_FCV_MODEL_PATH, {{0, 0}, {10, 100}});
     at(10);
     const VN_Vector tip = {10, 0, 0};

@@ -72,7 +72,7 @@ TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *d = addModel("d");
     relate(a, b);
-    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, false);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, /*serial=*/-1, nullptr, /*active=*/false);
     relate(a, d);
     relate(b, d, VN_REL_UP_VECTOR_CONSTRAINT, 7);
     relate(b, c, VN_REL_UP_VECTOR_CONSTRAINT, 8);
@@ -398,7 +398,8 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
     animate(son, VN_FCV_MODEL_ROTATION_X);
     animate(other, VN_FCV_MODEL_ROTATION_X);
     relate(held, son);
-    relate(held, other, VN_REL_POSITION_CONSTRAINT, -1, nullptr, false); // an inactive relation
+    relate(held, other, VN_REL_POSITION_CONSTRAINT, /*serial=*/-1, nullptr,
+           /*active=*/false); // an inactive relation
     AnimatedScene::relate(bent, held, VN_REL_NODE_CURVE_FITTING);
 
     const size_t sizes[] = {2, 5, 7, 2, 2};
@@ -459,7 +460,7 @@ TEST_F(UpdateList, ASentinelStandsBehindTheLastNode)
 {
     relate(addModel("a"), addModel("b"));
     const int former = VN_viewerUpdOpt;
-    VN_viewerUpdOpt |= 4;
+    VN_viewerUpdOpt |= 4; // asks for the sentinel
     ASSERT_EQ(1, sort());
     VN_viewerUpdOpt = former;
     ASSERT_EQ(2, dict->updList.count);
@@ -471,7 +472,7 @@ TEST_F(UpdateList, IsPrintedWithNames)
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
     relate(a, b, VN_REL_POSITION_LIMIT, -1, VN_calloc(1, sizeof(VN_RelPosLimData)));
     relate(a, b);
-    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, false);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, /*serial=*/-1, nullptr, /*active=*/false);
     ASSERT_EQ(1, sort());
 
     testing::internal::CaptureStdout();

@@ -174,7 +174,8 @@ TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
         const __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, isFirst ? loose : box, isFirst ? box : loose);
         ASSERT_TRUE(rest->definition);
         auto *made = static_cast<VN_Mesh *>(rest->definition);
-        VN_meshComputesVertexNormal(made, -1); // smooths the normals wherever no hard edge lies between polygons
+        VN_meshComputesVertexNormal(
+            made, VN_MESH_ALL); // smooths the normals wherever no hard edge lies between polygons
         expectNormalsStand(made);
     }
 }
@@ -389,7 +390,7 @@ TEST_F(AnimatedBoolean, GoesOnWithItsColoursWhenEqualMaterialsBecomeOne)
     EXPECT_NEAR(volumeOf(rest), 27 - 1, 1e-3);
 
     noteMaterials(); // some of them are removed from the scene
-    EXPECT_GT(VN_materialOptimize(dict, 0), 0);
+    EXPECT_GT(VN_materialOptimize(dict, /*selectedOnly=*/0), 0);
     const VN_Vector one = {1, 1, 1}, none = {}, nearer = {-1, -1, -1};
     VN_modelSetState(boxes[2], &one, &none, &nearer);
     at(1);

@@ -12,10 +12,12 @@ struct LiveTrim : CurveScene {
         trimmed = addSheet("trimmed");
     }
 
-    // A surface of 10 x 10 in the XZ plane. Windows are projected along Y
+    // A surface of 4 x 4 cells of 10 units in the XZ plane. Windows are projected along Y
     __VN_Model *addSheet(const char *name)
     {
-        return add(name, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+        return add(
+            name, VN_MODELTYPE_NURBS_SURFACE,
+            VN_nurbsGrid(/*uCells=*/4, /*vCells=*/4, /*sizeX=*/10, /*sizeZ=*/10, /*uOrder=*/2, /*vOrder=*/2));
     }
 
     __VN_Model *addWindow(float x, float z)

@@ -101,7 +101,7 @@ struct SceneDraw : CurrentScene {
         model->mtrl = material;
         model->nbMtrl = material ? 1 : 0;
         model->trans = {x, 0, z};
-        VN_modelUpdateSonState(nullptr, model, 1);
+        VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
         nodeOf(model);
         return model;
     }
@@ -109,7 +109,7 @@ struct SceneDraw : CurrentScene {
     __VN_GrafNode *nodeOf(__VN_Model *model)
     {
         __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
-        return node ? node : VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return node ? node : VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
 
     int draw()
@@ -165,7 +165,7 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
 {
     __VN_Model *label = square("label", reds), *wall = square("wall", greens, -1),
                *instance = place(VN_modelAllocate("instance"), nullptr, 1);
-    VN_modelCreateParent(nodeOf(wall), nodeOf(label), 0);
+    VN_modelCreateParent(nodeOf(wall), nodeOf(label), VN_LEAVE_FATHER);
     std::erase(models, label);
     instance->role = VN_ALGO_INSTANCE;
     VN_instSetRelation(instance, wall);
@@ -191,7 +191,7 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
                 label->scal = {size, size, 1};
                 label->trans = {0, 0, -behind};
                 for (__VN_Model *root : {wall, instance})
-                    VN_modelUpdateSonState(nullptr, root, 1);
+                    VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
                 for (const auto selected : {VN_SELECTED_NOT, VN_SELECTED_NODE}) {
                     nodeOf(label)->selected = selected;
                     expectEverywhere(colour, distance);
@@ -209,10 +209,10 @@ TEST_F(SceneDraw, OfSurfacesThatAreAlikeTheLaterIsSeen)
     __VN_Model *first = square("first", reds), *later = square("later", greens);
     for (const VN_Vector turn : {VN_Vector{0.3f, 0.5f, 0.2f}, {1, -0.4f, 0}, {-0.7f, 0.9f, 1}}) {
         first->vrot = later->vrot = turn;
-        VN_modelUpdateSonState(nullptr, first, 1);
+        VN_modelUpdateSonState(nullptr, first, VN_WITH_SUBTREE);
         const auto &along = first->gmat[0];
         later->trans = {0.3f * along[0], 0.3f * along[1], 0.3f * along[2]};
-        VN_modelUpdateSonState(nullptr, later, 1);
+        VN_modelUpdateSonState(nullptr, later, VN_WITH_SUBTREE);
         draw();
         for (float x = -0.2f; x < 0.25f; x += 0.1f)
             for (float y = -0.2f; y < 0.25f; y += 0.1f)
@@ -233,7 +233,7 @@ TEST_F(SceneDraw, WhatHasLessSurfaceInTheSamePlaceIsSeen)
     for (const float size : {1.0f, 10000.0f}) { // a house, and one in millimetres
         for (__VN_Model *model : {half, whole}) {
             model->scal = {size, size, size};
-            VN_modelUpdateSonState(nullptr, model, 1);
+            VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
         }
         camera.fov = 4 * size;
         draw();
@@ -250,11 +250,11 @@ TEST_F(SceneDraw, WhatIsCloselyBehindALargerSurfaceIsHidden)
     square("wall", greens);
     __VN_Model *behind = square("behind", reds, 0, -0.05f);
     behind->scal = {0.1f, 0.1f, 1};
-    VN_modelUpdateSonState(nullptr, behind, 1);
+    VN_modelUpdateSonState(nullptr, behind, VN_WITH_SUBTREE);
     draw();
     EXPECT_EQ(GREEN, at(0, 0));
     behind->trans.z = 0;
-    VN_modelUpdateSonState(nullptr, behind, 1);
+    VN_modelUpdateSonState(nullptr, behind, VN_WITH_SUBTREE);
     draw();
     EXPECT_EQ(RED, at(0, 0)) << "in the same plane";
 }
@@ -270,11 +270,11 @@ TEST_F(SceneDraw, WindowsInWallsFarFromTheOriginAreWhole)
         const float angle = float(i);
         wall->vrot = window->vrot = {sinf(5 * angle), sinf(6 * angle), angle};
         wall->trans = VN_Vector{sinf(angle), sinf(2 * angle), sinf(3 * angle)} * 5000;
-        VN_modelUpdateSonState(nullptr, wall, 1);
+        VN_modelUpdateSonState(nullptr, wall, VN_WITH_SUBTREE);
         const VN_Vector inWall = {0.5f, 0.4f, 0}, before = {0.5f, -2, 16};
         VN_vectorMultiplyMatrix(&inWall, wall->gmat, &window->trans, 1);
         VN_vectorMultiplyMatrix(&before, wall->gmat, &camera.position, 1);
-        VN_modelUpdateSonState(nullptr, window, 1);
+        VN_modelUpdateSonState(nullptr, window, VN_WITH_SUBTREE);
         camera.interest = window->trans;
         draw();
         for (const float x : {-0.1f, 0.0f, 0.1f})
@@ -287,10 +287,10 @@ TEST_F(SceneDraw, AStripIsSeenUntilItGetsWiderThanTheRoad)
 {
     __VN_Model *strip = square("strip", reds), *road = square("road", greens);
     road->scal = {1000, 1, 1};
-    VN_modelUpdateSonState(nullptr, road, 1);
+    VN_modelUpdateSonState(nullptr, road, VN_WITH_SUBTREE);
     for (const auto &[width, colour] : {std::pair(0.5f, RED), {2.0f, GREEN}, {0.5f, RED}}) {
         strip->scal = {1000, width, 1};
-        VN_modelUpdateSonState(nullptr, strip, 1);
+        VN_modelUpdateSonState(nullptr, strip, VN_WITH_SUBTREE);
         draw();
         EXPECT_EQ(colour, at(0.3f, 0.2f)) << width;
     }
@@ -312,7 +312,7 @@ TEST_F(SceneDraw, SteepWallsHideWhatIsBehindThemUpToTheirEdge)
             back->trans = {edge - 1, 0, 0};
             side->trans = {edge - std::cos(angle), 0, std::sin(angle)};
             for (__VN_Model *wall : {back, side})
-                VN_modelUpdateSonState(nullptr, wall, 1);
+                VN_modelUpdateSonState(nullptr, wall, VN_WITH_SUBTREE);
             draw();
             EXPECT_EQ(RED, at(0.55f, 0)) << distance << " " << edge;
         }
@@ -328,7 +328,7 @@ TEST_F(SceneDraw, WallsHideWhatIsSeenEdgeOnBehindThem)
     for (int i = 0; i < 200; ++i) {
         behind->vrot = {0, 1.5707963f - 0.0002f * float(i), 0};
         behind->trans = {0.05f, 0, 0}; // a pixel's centre
-        VN_modelUpdateSonState(nullptr, behind, 1);
+        VN_modelUpdateSonState(nullptr, behind, VN_WITH_SUBTREE);
         draw();
         ASSERT_EQ(GREEN, at(0.05f, 0)) << i;
     }
@@ -357,7 +357,7 @@ TEST_F(SceneDraw, MarksAtCentresOfMassAreNoLargerThanTheBody)
     __VN_Model *body = square("body", reds);
     body->phyProps = &matter;
     body->scal = {0.05f, 0.05f, 0.05f};
-    VN_modelUpdateSonState(nullptr, body, 1);
+    VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
     camera.fov = 0.4f; // a hundred pixels a unit
     props.icons = 1;
     draw();
@@ -373,7 +373,7 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     __VN_Model *master = square("master", reds, -1);
     __VN_Model *inside = newModel("inside", master),
                *instance = place(VN_modelAllocate("instance"), nullptr, 1);
-    VN_graflistAddData(list, inside, VN_GRAF_SUBMODEL, 0);
+    VN_graflistAddData(list, inside, VN_GRAF_SUBMODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *model : {inside, instance}) {
         model->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(model, master);
@@ -421,8 +421,9 @@ TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
             hand->latdep = isDeformed ? arm : hand;
             instance->scal = scaling;
             for (__VN_Model *root : {master, instance})
-                VN_modelUpdateSonState(nullptr, root, 1);
-            __VN_Model *rendered = VN_modelExpandAllWithoutGeometry(instance, nullptr, 1, 1),
+                VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
+            __VN_Model *rendered =
+                           VN_modelExpandAllWithoutGeometry(instance, nullptr, /*show=*/1, /*expand=*/1),
                        *part = rendered;
             vn_drawInPlace(instance, [&](const __VN_Model *) {
                 float matrix[4][4];
@@ -431,7 +432,7 @@ TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
                 part = VN_modelNextSon(rendered, part);
             });
             EXPECT_EQ(nullptr, part);
-            VN_instanceDispose(&rendered, 0);
+            VN_instanceDispose(&rendered, /*siblings=*/0);
         }
     hand->type = VN_MODELTYPE_NULL;
 }
@@ -440,7 +441,7 @@ TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
 TEST_F(SceneDraw, InstancesOfWhatWasPutAwayStayWhole)
 {
     __VN_Model *master = square("master", reds, -1), *cover = square("cover", greens, -1, 1);
-    VN_modelCreateParent(nodeOf(master), nodeOf(cover), 0);
+    VN_modelCreateParent(nodeOf(master), nodeOf(cover), VN_LEAVE_FATHER);
     std::erase(models, cover);
     __VN_Model *instance = place(VN_modelAllocate("instance"), nullptr, 1);
     instance->role = VN_ALGO_INSTANCE;
@@ -504,7 +505,7 @@ TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
 TEST_F(SceneDraw, EdgesAreSmoothInSeveralPasses)
 {
     square("tilted", reds)->vrot = {0, 0, 0.3f};
-    VN_modelUpdateSonState(nullptr, models[0], 1);
+    VN_modelUpdateSonState(nullptr, models[0], VN_WITH_SUBTREE);
 
     const auto halfTones = [&] {
         draw();
@@ -532,7 +533,7 @@ TEST_F(SceneDraw, EndsWhenItIsStoppedAndWithoutCamera)
     EXPECT_EQ(NOTHING, at(0, 0));
 
     props.stopFct = nullptr;
-    EXPECT_EQ(99, VN_sceneDrawAntialias(dict, nullptr, &props));
+    EXPECT_EQ(VN_DRAW_NO_CAMERA, VN_sceneDrawAntialias(dict, nullptr, &props));
 }
 
 // The grid has a line at each whole step, and is covered by models in front of it. Drawing the axes must not change the
@@ -582,7 +583,8 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
 {
     std::vector<uint32_t> pixels(64, BLUE);
     std::fill_n(pixels.begin(), 32, RED); // the lower half
-    VN_PictureRGBA picture = {8, 8, 1, 3, 1, pixels.data()};
+    VN_PictureRGBA picture = {
+        .width = 8, .height = 8, .ratio = 1, .fields = 3, .alpha = 1, .pixels = pixels.data()};
     std::string file = testing::TempDir() + "halves";
     ASSERT_EQ(1, VN_pictureRGBAWrite(file.c_str(), &picture, nullptr));
 
@@ -686,7 +688,7 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     EXPECT_EQ(VN_currentDisplayType, VN_DISPLAY_WIRE);
 
     EXPECT_GT(model->nbRenTri, 0);
-    VN_cleanUpTriangle(1);
+    VN_cleanUpTriangle(/*onlySelected=*/1);
     EXPECT_EQ(model->nbRenTri, 0);
 }
 
@@ -694,7 +696,6 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
 TEST_F(SceneDraw, MarkedEdgesCoverTheLinesOfTheSelection)
 {
     constexpr uint32_t WHITE = 0xffffffff;
-    constexpr uint16_t SELECTED = 0x1;
     __VN_Model *model = square("edited", reds);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     static int16_t palette[501][3] = {};
@@ -713,7 +714,7 @@ TEST_F(SceneDraw, MarkedEdgesCoverTheLinesOfTheSelection)
     EXPECT_EQ((std::set{NOTHING, RED, WHITE}), coloursAcrossTheEdge());
     VN_shwEdg = 1;
     for (int e = 1; e <= mesh->nbEdges; ++e)
-        vn_meshEdge(mesh, e).flags |= SELECTED;
+        vn_meshEdge(mesh, e).flags |= VN_EDGE_SELECTED;
     EXPECT_EQ((std::set{NOTHING, RED, GREEN}), coloursAcrossTheEdge());
     VN_shwEdg = 0;
 }
@@ -785,7 +786,7 @@ TEST_F(SceneDraw, ManySurfacesAreMadeAsOneByOne)
     ASSERT_EQ(VN_DRAW_DONE, vn_modelGlistsAhead(models, &props));
     const std::vector<std::string> together = shown();
     for (__VN_Model *model : models) {
-        VN_removeTriangle(model, 0);
+        VN_removeTriangle(model, /*recurse=*/0);
         VN_modelGlist(model, &props);
     }
     EXPECT_EQ(2u * 6, together.size());
@@ -817,7 +818,7 @@ TEST_F(SceneDraw, SymbolsOfLightsDontFillTheView)
     light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
     spot->position = {0, 500, 0};
     spot->interest = {};
-    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     props.material.shade = 0;
     for (const float size : {0.04f, 4.0f, 0.0f}) { // 0: in perspective
         SCOPED_TRACE(size);
@@ -854,8 +855,8 @@ TEST_F(SceneDraw, SymbolsOfLightsAreSeenInLargeScenes)
     light *spot = VN_lightAllocate(VN_LIGHT_SPOT), *infinite = VN_lightAllocate(VN_LIGHT_INFINITE);
     spot->position = {5000, 0, 0};
     infinite->position = {0, 5000, 0};
-    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
-    VN_graflistAddData(list, infinite, VN_GRAF_INFINITE, 0);
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, infinite, VN_GRAF_INFINITE, VN_ADD_UNSELECTED);
     props.material.shade = 0;
     draw();
     const auto isDrawn = [](int column, int row) {
@@ -883,7 +884,7 @@ TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
     place(system, reds, 0);
     for (const float x : {-1.0f, 1.0f}) {
         ball->trans = {x, 0, 0};
-        VN_modelUpdateSonState(system, ball, 0);
+        VN_modelUpdateSonState(system, ball, VN_MODEL_ALONE);
         draw();
         EXPECT_EQ(RED, at(x, 0));
         EXPECT_EQ(NOTHING, at(-x, 0));
@@ -909,7 +910,7 @@ TEST_F(SceneDraw, ASpotLightAndItsInterestAreApart)
     light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
     spot->position = {0.5f, 1, 5};
     spot->interest = {-1, -0.5f, 0};
-    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     props.material.shade = 0;
     interest->next->selected = VN_SELECTED_NODE;
     draw();
@@ -933,10 +934,10 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
     __VN_Model *model = square("bent", reds, 0.5f);
     const auto straight = VN_LATINTERP_LINEAR;
     VN_modelAddILattice(
-        model, 0, 0,
+        model, /*branch=*/0, /*index=*/0,
         VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1.2f, -1.2f, -1}, {1.2f, 1.2f, 1}));
     model->latdep = model;
-    VN_edAddLattice(model, 0);
+    VN_edAddLattice(model, /*branch=*/0);
     const int lattices = chapter(VN_CHAP_LATTICES);
     ASSERT_EQ(1, dict->chapters[lattices].nbElems);
     props.material.shade = 0;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/point_flag.h"
 #include "draw/geometry.h"
 #include "platform/gl/gl_test.h"
 #include "tests/draw/view_of_curves.h"
@@ -100,7 +101,7 @@ TEST_F(SplineView, ShowsOnlyWhatHasMoved)
         gl::cpack(WHITE);
         const SplinePtr spline = makeRing(c.type, false);
         for (const int key : c.marked)
-            spline->keys[key].flags |= 0x20;
+            spline->keys[key].flags |= VN_POINT_MODIFIED;
         show([&] { VN_splineDrawModif(spline.get()); });
         for (int segment = 0; segment < VN_splineNbSegment(spline.get()); ++segment) {
             const VN_Vector middle = valueAt(spline, float(segment) + 0.5f);

@@ -25,7 +25,7 @@ TEST_F(TextureSupport, ShowsTheTilesWhereTheyAre)
     gl::winopen("view");
     __VN_Model *model = newModel("box");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({4, 3, 1}, {1, 1, -1}));
-    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_LclMap *texture = VN_textureAllocate();
     texture->rot = {0.3f, 0.2f, -0.4f};
     texture->uRepeat = 2;

@@ -416,36 +416,36 @@ static const SwitchKey switches[] = {
     {"SHADOW", &VN_RenControl::doshadow, &VN_RenSwitches::doshadow},
 };
 
-enum SwitchSet : bool { GLOBAL, PREVIEW };
+enum SwitchSet : bool { GLOBAL, PREVIEW }; // the last parameter of these functions
 
-static int16_t *switchOf(VN_RenControl *control, const SwitchKey &key, SwitchSet set)
+static int16_t *switchOf(VN_RenControl *control, const SwitchKey &key, bool preview)
 {
-    return set == PREVIEW ? &(control->prv.*key.preview) : &(control->*key.global);
+    return preview ? &(control->prv.*key.preview) : &(control->*key.global);
 }
 
-static void readSwitches(FILE *file, VN_RenControl *control, SwitchSet set)
+static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
 {
     while (vn_inToken(file)) {
         const SwitchKey *match = nullptr;
         for (const SwitchKey &key : switches)
-            if (!strncmp(vn_token, set == PREVIEW ? "PRW_" : "GLG_", 4) && !strcmp(vn_token + 4, key.kind))
+            if (!strncmp(vn_token, preview ? "PRW_" : "GLG_", 4) && !strcmp(vn_token + 4, key.kind))
                 match = &key;
         if (!match)
             return;
 
         vn_inToken(file);
         if (vn_isToken("YES") || vn_isToken("NO"))
-            *switchOf(control, *match, set) = vn_isToken("YES");
+            *switchOf(control, *match, preview) = vn_isToken("YES");
         else
             vn_printMessage(VN_SEVERITY_ERROR, "renderGlobalsAsciiRead: error, token '%s'.", vn_token);
     }
 }
 
-static void writeSwitches(FILE *file, const VN_RenControl *control, SwitchSet set)
+static void writeSwitches(FILE *file, const VN_RenControl *control, bool preview)
 {
     for (const SwitchKey &key : switches) {
-        const int16_t isOn = set == PREVIEW ? control->prv.*key.preview : control->*key.global;
-        fprintf(file, "%s%s%s %s ", VN_indentString, set == PREVIEW ? "PRW_" : "GLG_", key.kind,
+        const int16_t isOn = preview ? control->prv.*key.preview : control->*key.global;
+        fprintf(file, "%s%s%s %s ", VN_indentString, preview ? "PRW_" : "GLG_", key.kind,
                 isOn ? "YES" : "NO");
     }
 }

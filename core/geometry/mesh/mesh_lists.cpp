@@ -198,7 +198,7 @@ void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4
     if (dot(normal, normal) >= 0.0001f) {
         VN_Vector edge;
         if (projectOnPlane(betweenCorners(mesh, *last, /*from=*/0, /*to=*/1), normal, &edge) ||
-            projectOnPlane(betweenCorners(mesh, *last, /*from=*/0, 2), normal, &edge)) {
+            projectOnPlane(betweenCorners(mesh, *last, /*from=*/0, /*to=*/2), normal, &edge)) {
             x = normalized(edge);
             y = normal;
             z = normalized(cross(x, y));

@@ -75,7 +75,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     const auto flattened = [&](int corner) {
         const VN_Vector p = mesh->vertices[polygon.nodes[corner].vertex].position - origin;
         VN_Vector turned;
-        VN_vectorMultiplyMatrix(&p, toPlane, &turned, 1);
+        VN_vectorMultiplyMatrix(&p, toPlane, &turned, /*count=*/1);
         return toDouble(turned);
     };
 
@@ -101,7 +101,7 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     // The centroid is at the height of the mean of the corners.
     const VN_Vector offset = toFloat({x / (3 * area), y / (3 * area), 0});
     VN_Vector turned;
-    VN_vectorMultiplyMatrix(&offset, fromPlane, &turned, 1);
+    VN_vectorMultiplyMatrix(&offset, fromPlane, &turned, /*count=*/1);
     *centre = origin + turned;
     return 1;
 }
@@ -187,7 +187,7 @@ void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)
         sum.volume += measures.volume;
         sum.surface += measures.surface;
     }
-    report(sum, true, volume, surface);
+    report(sum, /*scale=*/true, volume, surface);
 }
 
 // ---- Flatness

@@ -163,7 +163,7 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
         if (absolute)
             vertex.position = *position;
         else
-            VN_vectorMultiplyMatrix(&vertex.position, matrix, &vertex.position, 1);
+            VN_vectorMultiplyMatrix(&vertex.position, matrix, &vertex.position, /*count=*/1);
         eachPolygonAt(mesh, i, [&](int polygon) { mesh->polygons[polygon].flags |= VN_POLYGON_CHANGED; });
     }
 

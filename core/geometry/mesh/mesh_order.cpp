@@ -343,7 +343,7 @@ VN_Mesh *vn_orderMeshWithLook(VN_Mesh *mesh)
 void vn_meshSeparateSheets(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked)
 {
     const Orderer orderer(mesh, LIKE_MOST_POLYGONS);
-    const vn_MeshPtr ordered(orderer.build(true));
+    const vn_MeshPtr ordered(orderer.build(/*withNormals=*/true));
     if (!ordered || ordered->nbVertices < mesh->nbVertices || ordered->nbPolygons < mesh->nbPolygons)
         return;
     for (int i = 0; i < mesh->nbPolygons; ++i)

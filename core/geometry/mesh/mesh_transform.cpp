@@ -16,7 +16,7 @@ void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float norma
     vn_meshChanged(mesh);
     const float sign = VN_matrixDeterminant3(matrix) < 0 ? -1.0f : 1.0f;
     const auto transformNormal = [&](VN_Vector &normal, float newLength) {
-        VN_vectorMultiplyMatrix(&normal, normalMatrix, &normal, 1);
+        VN_vectorMultiplyMatrix(&normal, normalMatrix, &normal, /*count=*/1);
         const float size = length(normal);
         normal *= size > 1e-4f ? sign * newLength / size : sign;
     };
@@ -24,7 +24,7 @@ void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float norma
     VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             VN_Vector &position = mesh->vertices[i].position;
-            VN_vectorMultiplyMatrix(&position, matrix, &position, 1);
+            VN_vectorMultiplyMatrix(&position, matrix, &position, /*count=*/1);
         }
     });
     VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {

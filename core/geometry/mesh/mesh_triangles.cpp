@@ -220,7 +220,7 @@ void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex
     if (!corner)
         return;
     out.normal = mesh->flags & VN_MESH_FACETED ? polygon.normal : corner->normal;
-    out.u = 1 - corner->u;
+    out.u = 1 - corner->u; // render vertices count u from the other end; vn_uvOfVertex turns it back
     out.v = corner->v;
     out.color = corner->color;
 }
@@ -558,7 +558,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
     made->resize(size_t(count));
     CornerVertices corners(mesh);
     corners.makeFor(polygons);
-    VertexMaker maker = {mesh, mesh, corners, made->data(), nullptr, {}};
+    VertexMaker maker = {mesh, mesh, corners, made->data(), /*shown=*/nullptr, {}};
     int next = 0;
     for (const int32_t vertex : vertices)
         next = maker.add(vertex, next);
@@ -569,7 +569,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
     for (const int32_t polygon : polygons)
         room += size_t(vn_polygonNbTriangles(mesh->polygons[polygon]));
     triangles->resize(room);
-    const TriangleMaker cutter = {mesh, materials, corners, made->data(), -1, nullptr};
+    const TriangleMaker cutter = {mesh, materials, corners, made->data(), /*elem=*/-1, /*polygons=*/nullptr};
     VN_PolygonCutter cut;
     tn *out = triangles->data();
     for (const int32_t polygon : polygons)

@@ -25,7 +25,8 @@ struct MeshCheck {
         return false;
     }
 
-    bool edgeFault(const char *fault, const char *where, int a, int b, int c, int signedEdge,
+    // Prints `text`, the numbers a to d in the format `where`, and the edge
+    bool edgeFault(const char *text, const char *where, int a, int b, int c, int d,
                    const VN_Edge &edge) const;
 
     bool fans() const;

@@ -30,7 +30,7 @@ VN_RGBA *vn_ColourRamp::chosen() const
 
 vn_ColourRamp::Sizes vn_ColourRamp::sizes()
 {
-    return VN_screenRes == 1 ? Sizes{31, 10, 192, 10, 3} : Sizes{41, 15, 240, 15, 4};
+    return VN_screenRes == VN_SCREEN_SMALL ? Sizes{31, 10, 192, 10, 3} : Sizes{41, 15, 240, 15, 4};
 }
 
 // From the top: alpha, colours and arrows; at the bottom, a square and a strip for each colour

@@ -19,7 +19,7 @@ vn_ColourTriangle::Squares vn_ColourTriangle::squares() const
     const VN_Scroll *item = vn_dialogItem(dialog, area);
     if (!item)
         return {};
-    const int half = VN_screenRes == 1 ? 15 : 20;
+    const int half = VN_screenRes == VN_SCREEN_SMALL ? 15 : 20;
     const int low = item->y1 + 5 + half, high = item->y2 - 5 - half, middle = (item->x1 + item->x2) / 2;
     const int side = int(float(high - low) / 1.7320508f);
     const int model = material->shadingModel;

@@ -66,15 +66,17 @@ static bool mayChangePolygons(__VN_Model *model)
 // The new polygons are selected after each duplication, so the next step transforms only them.
 static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_RepetitionData *steps)
 {
-    enum { TRANSLATE, ROTATE, SCALE };
     for (int i = 0; i < steps->count; ++i) {
         const int result = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
         if (result < 0)
             return result;
         VN_meshUpdatePolygonLists(mesh);
-        VN_meshTransformSelectedPolygons(mesh, model, SCALE, steps->scaling, nullptr, VN_identite);
-        VN_meshTransformSelectedPolygons(mesh, model, ROTATE, steps->rotation, nullptr, VN_identite);
-        VN_meshTransformSelectedPolygons(mesh, model, TRANSLATE, steps->translation, nullptr, VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, VN_POLYGON_SCALING, steps->scaling, nullptr,
+                                         VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, VN_POLYGON_ROTATION, steps->rotation, nullptr,
+                                         VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, VN_POLYGON_TRANSLATION, steps->translation, nullptr,
+                                         VN_identite);
     }
     return 1;
 }

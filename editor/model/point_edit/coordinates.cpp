@@ -95,7 +95,7 @@ VN_Vector Editor::shownPosition() const
 {
     VN_Vector position = vn_pickedPosition(point);
     if (inWorld)
-        VN_vectorMultiplyMatrix(&position, point.model->gmat, &position, 1);
+        VN_vectorMultiplyMatrix(&position, point.model->gmat, &position, /*count=*/1);
     return position;
 }
 
@@ -132,7 +132,7 @@ void Editor::apply()
     if (inWorld) {
         float toModel[4][4];
         vn_worldToPlacement(point.model->gmat, toModel);
-        VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
+        VN_vectorMultiplyMatrix(&position, toModel, &position, /*count=*/1);
     }
     if (VN_NurbsPoint *control = weighted(point)) {
         const double weight = VN_getTexedFloat(dialog, W);

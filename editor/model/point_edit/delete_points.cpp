@@ -145,7 +145,7 @@ static void deleteRows(const Rows &rows)
     std::vector<int> numbers = {rows.rowOf(rows.point.index, direction)};
     const VN_Patch *patch = rows.patch();
     if (patch && (direction == ROW ? patch->vType : patch->uType) == VN_SPLINETYPE_BEZIER) {
-        if (rows.count(direction) < 5) {
+        if (rows.count(direction) < 5) { // a single segment has 4
             numbers.clear();
             vn_warnUser("Cannot delete more rows.");
         } else {

@@ -45,7 +45,7 @@ VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *mo
 {
     const float height = dot(position - corner, normal);
     VN_Vector seen[2]; // two points on the line of sight
-    VN_vectorMultiplyMatrix(&position, model->gmat, &seen[0], 1);
+    VN_vectorMultiplyMatrix(&position, model->gmat, &seen[0], /*count=*/1);
     seen[1] = seen[0] + view->camera->interest - view->camera->position;
     for (VN_Vector &point : seen)
         if (VN_screenToWorld(view, x, y, &point) != 0)
@@ -61,7 +61,7 @@ VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *mo
         return nearest;
     const VN_Vector inPlane = position - sight * (height / across);
     VN_Vector inWorld;
-    VN_vectorMultiplyMatrix(&inPlane, model->gmat, &inWorld, 1);
+    VN_vectorMultiplyMatrix(&inPlane, model->gmat, &inWorld, /*count=*/1);
     const VN_Camera &camera = *view->camera;
     const bool isBehindEye = camera.mode == VN_CAMERA_PERSPECTIVE &&
                              dot(inWorld - camera.position, camera.interest - camera.position) <= 0;
@@ -84,7 +84,7 @@ struct ProportionalEdit {
         weights = saved ? vn_proportionOfPoint(point.model, point.control, from) : nullptr;
         // The point itself follows the pointer fully with its handles, even if it isn't tagged.
         if (weights)
-            weights[point.control] = {0, 1, VN_PROPORTION_FOLLOWS};
+            weights[point.control] = {/*distance=*/0, /*weight=*/1, VN_PROPORTION_FOLLOWS};
     }
     ProportionalEdit(const ProportionalEdit &) = delete;
     ~ProportionalEdit()
@@ -123,7 +123,7 @@ class Drag
           magnet(view->grid && view->grid->magnet), isNew(isNew)
     {
         vn_worldToPlacement(point.model->gmat, toModel);
-        VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, 1);
+        VN_vectorMultiplyMatrix(&start, point.model->gmat, &startInWorld, /*count=*/1);
     }
     void run();
 
@@ -146,19 +146,19 @@ class Drag
 // Gives the position of the point of other objects that is nearest on the screen, at any distance.
 bool Drag::snap(int x, int y, VN_Vector *position)
 {
-    enum { FARTHEST = 2147483645, USUAL = 50 };
+    enum { FARTHEST = 2147483645, USUAL = 50 }; // hit sizes: squared distances in pixels
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
     VN_setHitSize(FARTHEST);
     const int number = VN_getNearestPointProjection(
         view, &node, view->grid->magnetType ? VN_POINTS_OF_SHOWN : VN_POINTS_OF_SHOWN_UNSELECTED,
-        view->grid->magnet != 1, /*checkFitting=*/1, matrix, x, y);
+        /*selectedOnly=*/view->grid->magnet != 1, /*checkFitting=*/1, matrix, x, y);
     VN_setHitSize(USUAL);
     vn_PickedPoint target;
     if (!vn_pickedPoint(node, number, &target))
         return false;
     *position = vn_pickedPosition(target);
-    VN_vectorMultiplyMatrix(position, target.model->gmat, position, 1);
+    VN_vectorMultiplyMatrix(position, target.model->gmat, position, /*count=*/1);
     return true;
 }
 
@@ -200,12 +200,12 @@ void Drag::step(int x, int y)
     VN_Vector position = startInWorld;
     if ((!magnet || !(magnet = snap(x, y, &position))) && VN_screenToWorld(view, x, y, &position) != 0)
         return;
-    VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
+    VN_vectorMultiplyMatrix(&position, toModel, &position, /*count=*/1);
     if (plane.isOn)
         position = vn_seenInPlane(view, x, y, point.model, position, plane.point, plane.normal);
     move(position);
 
-    VN_vectorMultiplyMatrix(&position, point.model->gmat, &position, 1);
+    VN_vectorMultiplyMatrix(&position, point.model->gmat, &position, /*count=*/1);
     vn_printMessage(VN_SEVERITY_STATUS, "Editing point # %3d (%9.5f %9.5f %9.5f)",
                     vn_pickedShownNumber(point), double(position.x), double(position.y), double(position.z));
     touch();

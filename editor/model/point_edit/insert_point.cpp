@@ -172,7 +172,7 @@ static void insertControlPoint(const Click &click)
     }
     vn_changeDefinitions(click.node, [&](void *geometry) {
         VN_nurbsCrvAddPoint(static_cast<__VN_NurbsCrv *>(geometry), index, u, position.x, position.y,
-                            position.z, 1);
+                            position.z, /*w=*/1);
     });
     VN_dragPoint(click.event, click.node, index);
 }
@@ -290,7 +290,7 @@ void vn_insertPoint(VN_Event *event)
         return;
     float toModel[4][4];
     vn_worldToPlacement(model->gmat, toModel);
-    VN_vectorMultiplyMatrix(&click.position, toModel, &click.position, 1);
+    VN_vectorMultiplyMatrix(&click.position, toModel, &click.position, /*count=*/1);
 
     switch (model->type) {
     case VN_MODELTYPE_PATCH:

@@ -18,7 +18,18 @@ bool vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
     __VN_Model *model = vn_modelOf(node);
     if (!model || number < 0)
         return false;
-    *out = {node, model, number, nullptr, 0, nullptr, model->type, number, number, nullptr, 1, nullptr};
+    *out = {.node = node,
+            .model = model,
+            .number = number,
+            .lattice = nullptr,
+            .branch = 0,
+            .geometry = nullptr,
+            .type = model->type,
+            .index = number,
+            .control = number,
+            .spline = nullptr,
+            .handle = 1,
+            .curve = nullptr};
     out->lattice = VN_modelLattice(model, &out->branch);
     if (out->lattice)
         return number < int(out->lattice->nx) * out->lattice->ny * out->lattice->nz;

@@ -156,6 +156,7 @@ void VN_tumbling(VN_Event *event)
     CameraDrag drag(view);
     VN_Camera *camera = drag.camera;
     followPointer([&](Pixels offset, HeldButtons held) {
+        // In radians
         const float azimuth = held.left || held.right ? 0.01f * offset.x : 0;
         const float elevation = held.left || held.middle ? 0.005f * offset.y : 0;
         if (azimuth == 0 && elevation == 0)

@@ -62,8 +62,8 @@ static void zoomView(CameraDrag &drag, bool in, float step)
     const bool upOnly = hasAxesOfItsOwn(*camera) && VN_isSupraModeValid(VN_KEYMODE_VERTICAL_ZOOM);
     const bool acrossOnly =
         hasAxesOfItsOwn(*camera) && !upOnly && VN_isSupraModeValid(VN_KEYMODE_HORIZONTAL_ZOOM);
-    const float factor =
-        stepOf(camera->fov * (acrossOnly ? camera->aspect : 1), in, step, isPerspective ? WIDEST : 1e9f);
+    const float factor = stepOf(camera->fov * (acrossOnly ? camera->aspect : 1), in, step,
+                                /*largest=*/isPerspective ? WIDEST : 1e9f);
     if (factor == 1)
         return;
 

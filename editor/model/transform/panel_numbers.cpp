@@ -19,6 +19,9 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
+
+static constexpr float DEGREES = 57.29577951308232f; // in a radian
 
 // --- values in the panel
 
@@ -39,7 +42,7 @@ void vn_showLightRotation(light *lig)
 
     VN_Vector angles = {};
     VN_matrixExtractXyzRotation(matrix, &angles);
-    vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
+    vn_showInPanel(VN_CELL_ROTATE_X, angles * DEGREES);
 }
 
 void vn_showInPanel(int firstCell, VN_Vector v)
@@ -76,7 +79,7 @@ VN_Vector VN_displayModelRot(__VN_Model *model, int show)
     return showValue(surface ? surface->rotation
                      : curve ? VN_Vector{0, 0, curve->rotation}
                              : vn_modelShownAngles(model),
-                     57.29577951f, VN_CELL_ROTATE_X, show);
+                     DEGREES, VN_CELL_ROTATE_X, show);
 }
 
 VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
@@ -95,7 +98,7 @@ VN_Vector vn_middleOfTagged(__VN_Model *model)
     vn_matrixToShownAxes(model, toShown);
     VN_Bound box = vn_emptyBound;
     const auto add = [&](VN_Vector point) {
-        VN_vectorMultiplyMatrix(&point, toShown, &point, 1);
+        VN_vectorMultiplyMatrix(&point, toShown, &point, /*count=*/1);
         vn_include(&box, point);
     };
 
@@ -129,5 +132,5 @@ void VN_resetCounter()
     if (!list || !list->lastSelected)
         return VN_refreshAllControls();
     for (int cell = VN_CELL_SCALE_X; cell <= VN_CELL_TRANSLATE_Z; ++cell)
-        VN_controlSetStr(cell / 3 + 1, cell % 3, "  ...");
+        VN_controlSetStr(VN_GROUP_SCALE + cell / 3, cell % 3, "  ...");
 }

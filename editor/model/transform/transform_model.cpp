@@ -178,7 +178,7 @@ void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
         if (const __VN_Model *through = VN_waveGetNextAttachedModel(wave, nullptr);
             through && VN_matrixInverse(through->gmat, inverse)) {
             inverse[3][0] = inverse[3][1] = inverse[3][2] = 0;
-            VN_vectorMultiplyMatrix(&offset, inverse, &offset, 1);
+            VN_vectorMultiplyMatrix(&offset, inverse, &offset, /*count=*/1);
         }
         position = icon->trans + offset;
     }

@@ -421,7 +421,7 @@ static void updateConstrained(const ObjectTransform &pass)
         return;
     constexpr decltype(&VN_displayModelScal) show[] = {VN_displayModelScal, VN_displayModelRot,
                                                        VN_displayModelTrans};
-    show[pass.kind](pass.lastModel, 1);
+    show[pass.kind](pass.lastModel, /*show=*/1);
 }
 
 void vn_runPasses(ObjectTransform &pass, const std::function<void()> &save,

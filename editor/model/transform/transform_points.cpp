@@ -66,12 +66,12 @@ struct PointChange {
     VN_Vector operator()(VN_Vector point) const
     {
         if (!typed) {
-            VN_vectorMultiplyMatrix(&point, matrix, &point, 1);
+            VN_vectorMultiplyMatrix(&point, matrix, &point, /*count=*/1);
             return point;
         }
-        VN_vectorMultiplyMatrix(&point, toShown, &point, 1);
+        VN_vectorMultiplyMatrix(&point, toShown, &point, /*count=*/1);
         point = typed->valueFrom(point);
-        VN_vectorMultiplyMatrix(&point, fromShown, &point, 1);
+        VN_vectorMultiplyMatrix(&point, fromShown, &point, /*count=*/1);
         return point;
     }
 };
@@ -235,7 +235,7 @@ static void changeMesh(const ObjectTransform &pass, EditedModel &edited, VN_Mesh
     const std::span<const int32_t> tagged(*edited.tagged);
     const PointChange change = changeOf(pass, edited.model);
     std::vector<VN_Vector, VN_LargeAllocator<VN_Vector>> positions(tagged.size());
-    VN_parallelFor(int64_t(positions.size()), 1 << 14, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(positions.size()), /*batchSize=*/1 << 14, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i)
             positions[i] = change(mesh->vertices[tagged[i]].position);
     });
@@ -275,7 +275,8 @@ static void changePolygons(const ObjectTransform &pass, const EditedModel &edite
     auto *mesh = static_cast<VN_Mesh *>(vn_editedGeometry(model));
     if (VN_isLatticeDeformed(model) || VN_quickStretchActive(model))
         return;
-    VN_meshTransformSelectedPolygons(mesh, model, TRANSLATION - pass.kind, pass.value, pass.view,
+    // VN_PolygonMove counts the kinds in the opposite order.
+    VN_meshTransformSelectedPolygons(mesh, model, int(VN_POLYGON_SCALING) - pass.kind, pass.value, pass.view,
                                      VN_identite);
     vn_meshPointsMoved(model);
 }
@@ -342,7 +343,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
             continue;
         __VN_Model *model = vn_modelOf(node);
         if (model && (polygons ? hasSelectedPolygons(model) : VN_objectIsTagged(model) != 0)) {
-            models.push_back({node, model, nullptr});
+            models.push_back({node, model, /*around=*/nullptr});
             stretched |= VN_quickStretchActive(model) != 0;
         } else if (model) {
             otherKind |= model->type != VN_MODELTYPE_MESH;
@@ -415,9 +416,9 @@ void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op
 
 void VN_polyTransform(__VN_Grafport *view, int group, int kind)
 {
-    const TransformKind which = kind == VN_POLYGONS_TRANSLATE ? TRANSLATION
-                                : kind == VN_POLYGONS_ROTATE  ? ROTATION
-                                                              : SCALING;
+    const TransformKind which = kind == VN_POLYGON_TRANSLATION ? TRANSLATION
+                                : kind == VN_POLYGON_ROTATION  ? ROTATION
+                                                               : SCALING;
     transformParts({.view = view, .kind = which, .group = group, .centre = 0, .typed = nullptr, .op = '\0'},
                    /*polygons=*/true);
 }

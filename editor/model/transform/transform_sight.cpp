@@ -23,7 +23,7 @@ static VN_Vector turned(VN_Vector point, const VN_Vector &angles)
 {
     float rotation[4][4];
     VN_matrixXyzRotation(&angles, rotation);
-    VN_vectorMultiplyMatrix(&point, rotation, &point, 1);
+    VN_vectorMultiplyMatrix(&point, rotation, &point, /*count=*/1);
     return point;
 }
 

@@ -11,10 +11,9 @@
 #include "core/system/temporary_value.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/groups.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/one_step.h"
-
-enum : int { SCALE = 1, ROTATE, TRANSLATE };
 
 static void transform(__VN_Grafport *view, int kind, int target, int group, const VN_Vector *typed,
                       char operation)
@@ -24,23 +23,23 @@ static void transform(__VN_Grafport *view, int kind, int target, int group, cons
     static const Objects objects[] = {VN_doScal, VN_doRot, VN_doTrans};
     static const Parts tags[] = {VN_tagScal, VN_tagRot, VN_tagTrans};
     static const Parts textures[] = {VN_txtScal, VN_txtRot, VN_txtTrans};
-    if (kind < SCALE || kind > TRANSLATE)
+    if (!isTransformGroup(kind))
         return;
 
     switch (target) {
     case VN_MANIP_OBJ:
     case VN_MANIP_CTR:
-        return objects[kind - 1](view, group, target == VN_MANIP_CTR, typed, operation);
+        return objects[kind - VN_GROUP_SCALE](view, group, target == VN_MANIP_CTR, typed, operation);
     case VN_MANIP_TAG:
-        return tags[kind - 1](view, group, typed, operation);
+        return tags[kind - VN_GROUP_SCALE](view, group, typed, operation);
     case VN_MANIP_TXT:
-        return textures[kind - 1](view, group, typed, operation);
+        return textures[kind - VN_GROUP_SCALE](view, group, typed, operation);
     case VN_MANIP_POL:
         // The command counts the kinds in the opposite order, and asks for numbers itself.
         if (typed)
             vn_warnUser("For polygons, click the corner above the field.");
         else
-            VN_polyTransform(view, group, TRANSLATE - kind);
+            VN_polyTransform(view, group, VN_GROUP_TRANSLATE - kind);
         return;
     }
 }
@@ -53,13 +52,16 @@ std::string vn_transformationName(int kind)
                        : target == VN_MANIP_TXT ? "a texture"
                        : target == VN_MANIP_POL ? "polygons"
                                                 : nullptr;
-    return what && kind >= SCALE && kind <= TRANSLATE ? std::string(changes[kind - SCALE]) + what : "";
+    return what && kind >= VN_GROUP_SCALE && kind <= VN_GROUP_TRANSLATE
+               ? std::string(changes[kind - VN_GROUP_SCALE]) + what
+               : "";
 }
 
 void VN_srtHandle(__VN_Grafport *view, int target, int group)
 {
     if (VN_activeCanvas && VN_activeCanvas->transformOn)
-        transform(view, VN_activeCanvas->transformGroup, target, group, nullptr, '\0');
+        transform(view, VN_activeCanvas->transformGroup, target, group, /*typed=*/nullptr,
+                  /*operation=*/'\0');
 }
 
 // Objects of the scene take precedence over the curves of the f-curve editor.
@@ -78,7 +80,8 @@ void vn_typeTransformation(int kind)
     __VN_Grafport *view = viewOfSelection();
     // A held key calls this while the program is still reading events, so the undo step is opened here.
     vn_asOneStep(vn_transformationName(kind), [&] {
-        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
+        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, /*typed=*/nullptr,
+                  /*operation=*/'\0');
     });
 }
 
@@ -96,9 +99,9 @@ void VN_directSrtHandle(int kind, int axis, float value, char op)
         return;
     // Angles are typed in degrees. With an op, the functions that calculate with the old value convert the number
     // themselves.
-    if (kind == ROTATE && !op)
+    if (kind == VN_GROUP_ROTATE && !op)
         value *= 0.0174532925f;
-    const float neutral = kind == SCALE ? 1.0f : 0.0f;
+    const float neutral = kind == VN_GROUP_SCALE ? 1.0f : 0.0f;
     const VN_Vector typed = {axis == 0 ? value : neutral, axis == 1 ? value : neutral,
                              axis == 2 ? value : neutral};
     vn_asOneStep(vn_transformationName(kind),

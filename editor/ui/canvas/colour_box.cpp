@@ -23,7 +23,7 @@ struct Swatch {
 // Swatches are numbered column by column, from the bottom
 static Swatch swatchAt(int index)
 {
-    const bool isSmall = VN_screenRes == 1;
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL;
     const int width = isSmall ? 15 : 19, height = isSmall ? 16 : 21;
     const int column = index / ROWS, row = index % ROWS;
     const int x = colourBox().xmin + colourBoxBar() + 3 + column * (width + 3);

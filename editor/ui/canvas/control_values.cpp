@@ -28,7 +28,8 @@ static PanelValue values[3][3] = {{{1, "", false}, {1, "", false}, {1, "", false
 
 static PanelValue *valueOf(int group, int control)
 {
-    return isTransformGroup(group) && control >= 0 && control < 3 ? &values[group - 1][control] : nullptr;
+    return isTransformGroup(group) && control >= 0 && control < 3 ? &values[group - VN_GROUP_SCALE][control]
+                                                                  : nullptr;
 }
 
 const PanelValue *panelValue(int group, int control)
@@ -78,7 +79,7 @@ void VN_controlSetStr(int group, int control, const char *text)
 void VN_controlSet(int cell, float value)
 {
     if (cell >= VN_CELL_SCALE_X && cell <= VN_CELL_TRANSLATE_Z)
-        VN_controlSetStr(cell / 3 + 1, cell % 3, formatted(value).c_str());
+        VN_controlSetStr(VN_GROUP_SCALE + cell / 3, cell % 3, formatted(value).c_str());
 }
 
 // ---- The values of the selection ----
@@ -246,6 +247,6 @@ void VN_refreshAllControls()
         const std::string text = hasValues ? formatted(value) : "  ...";
         PanelValue &shown = values[cell / 3][cell % 3];
         if (std::exchange(shown.differs, differs[cell]) != differs[cell] || shown.text != text)
-            VN_controlSetStr(cell / 3 + 1, cell % 3, text.c_str());
+            VN_controlSetStr(VN_GROUP_SCALE + cell / 3, cell % 3, text.c_str());
     }
 }

@@ -175,7 +175,7 @@ static void showHeld(VN_Group *group, bool held)
 void VN_activeSupraMode(int group, int side)
 {
     if (VN_Group *panelGroup = groupInPanel(group, side)) {
-        showHeld(panelGroup, true);
+        showHeld(panelGroup, /*held=*/true);
         redraw(panelGroup);
     }
 }
@@ -183,7 +183,7 @@ void VN_activeSupraMode(int group, int side)
 void VN_deactiveSupraMode(int group, int side)
 {
     if (VN_Group *panelGroup = groupInPanel(group, side)) {
-        showHeld(panelGroup, false);
+        showHeld(panelGroup, /*held=*/false);
         redraw(panelGroup);
     }
     VN_supraMode = VN_KEYMODE_NIL;

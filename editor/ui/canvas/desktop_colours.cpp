@@ -138,7 +138,7 @@ static struct {
 
 void vn_panelSizesFit()
 {
-    const bool isSmall = VN_screenRes == 1;
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL;
     for (const auto &each : sizes)
         if (each.normal >= 0)
             *each.size = isSmall ? int32_t(each.normal * each.small + each.round) : each.normal;

@@ -103,7 +103,7 @@ static void followDialogs(int widthGrowth, int heightGrowth, bool isFontChanged)
         gl::clear();
         gl::drawmode(gl::NORMALDRAW);
     }
-    const bool mustFit = isFontChanged || (VN_screenRes == 1 && heightGrowth);
+    const bool mustFit = isFontChanged || (VN_screenRes == VN_SCREEN_SMALL && heightGrowth);
     for (__VN_Dialog &dialog : VN_systemDialog) {
         const bool hasWindow = dialog.window != -1 && dialog.window != VN_sysid;
         const std::optional<WindowsOn> shown = hasWindow ? std::optional<WindowsOn>(dialog) : std::nullopt;
@@ -114,10 +114,10 @@ static void followDialogs(int widthGrowth, int heightGrowth, bool isFontChanged)
         if (dialog.window == -1)
             continue;
         vn_dialogMoveBy(&dialog, std::max(std::min(VN_xmaxscreen - dialog.x2, 0), -dialog.x1),
-                        std::max(std::min(VN_ymaxscreen - 20 - dialog.y2, 0), -dialog.y1));
+                        std::max(std::min(VN_ymaxscreen - TITLE_HEIGHT - dialog.y2, 0), -dialog.y1));
         if (shown) {
             gl::winset(dialog.window);
-            gl::winposition(dialog.x1, dialog.x2, dialog.y1, dialog.y2 + 20);
+            gl::winposition(dialog.x1, dialog.x2, dialog.y1, dialog.y2 + TITLE_HEIGHT);
             shown->follow();
         }
     }

@@ -55,7 +55,7 @@ static SliderLayout layout = layouts[0];
 void vn_fsliderInitPos()
 {
     const int wider = vn_screenGrowth().x;
-    layout = layouts[VN_screenRes == 1];
+    layout = layouts[VN_screenRes == VN_SCREEN_SMALL];
     for (int *x : {&layout.back.x2, &layout.outline.x2, &layout.number.x1, &layout.number.x2, &layout.length})
         *x += wider;
     VN_statusLen = layout.length;

@@ -56,7 +56,8 @@ static bool isOfTexture(int row)
 
 static VN_Irect buttonAt(int column, bool upper)
 {
-    const int width = VN_screenRes == 1 ? 32 : 40, height = VN_screenRes == 1 ? 16 : 21;
+    const int width = VN_screenRes == VN_SCREEN_SMALL ? 32 : 40,
+              height = VN_screenRes == VN_SCREEN_SMALL ? 16 : 21;
     const VN_Irect box = modeBox();
     const int x = box.xmin + 3 + column * (width + 3), y = box.ymin + (upper ? height + 5 : 2);
     return {x, x + width, y, y + height};
@@ -82,7 +83,8 @@ static void drawRow(int row, bool upper)
         if (!label)
             continue;
         color(VN_controlText);
-        cmov2i((area.xmin + area.xmax - strwidth(label)) / 2 + 1, area.ymin + (VN_screenRes == 1 ? 5 : 6));
+        cmov2i((area.xmin + area.xmax - strwidth(label)) / 2 + 1,
+               area.ymin + (VN_screenRes == VN_SCREEN_SMALL ? 5 : 6));
         charstr(label);
     }
 }

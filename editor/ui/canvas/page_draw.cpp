@@ -40,7 +40,7 @@ static void drawBackground(const VN_Canvas *canvas)
     } rows[][3] = {{{1, 24, 223}, {27, 50, 223}, {53, 76, 2}}, {{1, 19, 182}, {21, 40, 182}, {42, 59, 2}}};
     const VN_Irect &zone = canvas->statusZone;
     color(VN_statusText);
-    for (const auto &row : rows[VN_screenRes == 1])
+    for (const auto &row : rows[VN_screenRes == VN_SCREEN_SMALL])
         sboxi(zone.xmin + 2, zone.ymin + row.bottom, zone.xmax - row.right, zone.ymin + row.top);
 }
 

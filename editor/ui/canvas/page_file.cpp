@@ -44,7 +44,7 @@ static void fitZone(VN_Canvas *canvas, Zone zoneIndex)
 {
     VN_Irect zone = canvas->defined[zoneIndex];
     const Edges &edges = zones[zoneIndex].edges;
-    if (VN_screenRes == 1)
+    if (VN_screenRes == VN_SCREEN_SMALL)
         zone = {int(zone.xmin * 0.8) + edges.inset, int(zone.xmax * 0.8) + edges.inset,
                 int(zone.ymin * 0.75) + edges.inset, int(zone.ymax * 0.75) + edges.inset};
     const vn_ScreenGrowth larger = vn_screenGrowth();

@@ -51,7 +51,7 @@ static VN_Irect areaOf(int button)
                                                                {32, 61, -1, 38},
                                                                {64, 94, -1, 38},
                                                                {16, 29, -1, 17}}};
-    const VN_Irect &area = areas[VN_screenRes == 1][button], box = playBox();
+    const VN_Irect &area = areas[VN_screenRes == VN_SCREEN_SMALL][button], box = playBox();
     return {box.xmin + area.xmin, box.xmin + area.xmax, box.ymin + area.ymin, box.ymin + area.ymax};
 }
 

@@ -199,7 +199,14 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
     const int part = VN_fndCanvasPart(canvas, x, y);
     switch (part) {
     case VN_CANVAS_DIALOG:
-        *VN_activeEvent = {VN_EVENT_OTHER, device, value, x, y, vn_fndDialogActive(winget()), 0, device};
+        *VN_activeEvent = {.type = VN_EVENT_OTHER,
+                           .value = device,
+                           .code = value,
+                           .x = x,
+                           .y = y,
+                           .data = vn_fndDialogActive(winget()),
+                           .subCode = 0,
+                           .device = device};
         break;
     case VN_CANVAS_VIEWS:
         VN_activeEvent->code = device;

@@ -45,19 +45,19 @@ void VN_setTimeline(int x);                   // handles a drag by the user; cha
 
 inline VN_Irect colourBox()
 {
-    return VN_screenRes == 1 ? VN_Irect{2, 95, 2, 61} : VN_Irect{2, 119, 2, 76};
+    return VN_screenRes == VN_SCREEN_SMALL ? VN_Irect{2, 95, 2, 61} : VN_Irect{2, 119, 2, 76};
 }
 
 // The width of the bar at the left end of the colour box. A press on it shows or hides the colours.
 inline int colourBoxBar()
 {
-    return VN_screenRes == 1 ? 19 : 24;
+    return VN_screenRes == VN_SCREEN_SMALL ? 19 : 24;
 }
 
 // Moves a box to the right edge of a larger screen. normal, small: its place with the normal and with the small font
 inline VN_Irect atTheRight(const VN_Irect &normal, const VN_Irect &small)
 {
-    const VN_Irect &box = VN_screenRes == 1 ? small : normal;
+    const VN_Irect &box = VN_screenRes == VN_SCREEN_SMALL ? small : normal;
     const int wider = vn_screenGrowth().x;
     return {box.xmin + wider, box.xmax + wider, box.ymin, box.ymax};
 }

@@ -63,7 +63,7 @@ int vn_itemTextColour(const VN_Scroll *item)
 
 vn_DialogSizes vn_dialogSizes()
 {
-    return VN_screenRes == 1 ? vn_DialogSizes{7, 4} : vn_DialogSizes{9, 5};
+    return VN_screenRes == VN_SCREEN_SMALL ? vn_DialogSizes{7, 4} : vn_DialogSizes{9, 5};
 }
 
 void vn_dialogBox(int colour, int x1, int y1, int x2, int y2)

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "core/dialog/dialog.h"
 #include "core/dialog/field.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
@@ -41,7 +42,7 @@
 
 int32_t vn_dialogMoved = 0;
 
-static constexpr int TITLE_HEIGHT = 20, SCROLL_BAR = 20;
+static constexpr int SCROLL_BAR = 20;
 
 // ---- Presses
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "core/dialog/dialog.h"
 #include "core/system/event.h"
 #include "dialogs/flipbook.h"
 #include "dialogs/picture_browser.h"
@@ -11,8 +12,6 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
-
-static constexpr int TITLE_HEIGHT = 20;
 
 void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy)
 {

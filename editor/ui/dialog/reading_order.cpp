@@ -53,7 +53,7 @@ static std::vector<Items> cutIntoBlocks(const Items &items)
 // Recursive X-Y cut: each block is read completely before the next one, even if their rows are at the same height.
 static void appendInOrder(const Items &items, std::vector<int> *order)
 {
-    const int betweenGroups = VN_screenRes == 1 ? 10 : 13;
+    const int betweenGroups = VN_screenRes == VN_SCREEN_SMALL ? 10 : 13;
     std::vector<Items> parts = cutIntoBlocks(items);
     for (const int gap : {betweenGroups, 0})
         if (parts.size() == 1)

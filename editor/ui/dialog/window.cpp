@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
 #include "core/model/view.h"
@@ -30,8 +31,6 @@ using namespace gl;
 
 int32_t VN_dialogsOpen = 0;
 int32_t VN_dialogActive = 0;
-
-static constexpr int TITLE_HEIGHT = 20;
 
 // Values of __VN_Dialog::mode
 enum DrawMode { CLOSED = -1, OWN_RGB = 1, OWN_INDEX = 2, MAIN_WINDOW = 6 };

@@ -504,7 +504,7 @@ void VN_eventInitPos()
         {{1089, 1149, 55, 76}, {290, 360, 0, 24}, {130, 1089, 53, 76}, 130, 365},
         {{871, 919, 44, 59}, {260, 340, 0, 20}, {104, 871, 42, 59}, 130, 365},
     };
-    vn_screenZones = zones[VN_screenRes == 1];
+    vn_screenZones = zones[VN_screenRes == VN_SCREEN_SMALL];
     const int growth = vn_screenGrowth().x;
     for (int32_t *x :
          {&vn_screenZones.frameBox.xmin, &vn_screenZones.frameBox.xmax, &vn_screenZones.timeline.xmax})

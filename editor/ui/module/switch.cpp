@@ -67,7 +67,7 @@ static int baselineAt(int middle)
 // In the logo's font, characters 1 to 12 are the letters of the program's name, and rays.
 static void drawLogo(int x, int middle)
 {
-    const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo in this size
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL; // the strip is lower than the logo in this size
     const int font = gl::getfont();
     gl::color(VN_serverText);
     gl::font(isSmall ? VN_irisf : VN_logof);

@@ -239,7 +239,7 @@ TEST_F(CurveEdit, SectionsAreCopiedCutAndPasted)
     const auto edit = [this](float from, float to, int operation) {
         vn_fcvEditSegsByFrames(curve, from / VN_frameRate, to / VN_frameRate, operation);
     };
-    enum { COPY = 4, PASTE, CUT };
+    constexpr int COPY = VN_SECTION_COPY, PASTE = VN_SECTION_PASTE, CUT = VN_SECTION_CUT;
 
     edit(30, 15, COPY);
     EXPECT_EQ(shown(VN_getRawFcurvePointer()).substr(0, 2), "0:");
@@ -420,7 +420,14 @@ TEST_F(CurveEdit, AClickedKeyIsEditedOrGetsLevelSlopes)
     user.dialogs = {{{OK, -1, "4", VALUE}}};
     VN_setGrafport(&view);
     VN_unsetGrafport();
-    VN_Event click = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, 20 * 8, 3 * 80, &view, 0, 0};
+    VN_Event click = {.type = VN_EVENT_VIEW,
+                      .value = 0,
+                      .code = gl::LEFTMOUSE,
+                      .x = 20 * 8,
+                      .y = 3 * 80,
+                      .data = &view,
+                      .subCode = 0,
+                      .device = 0};
     inOneCommand([&] { VN_editFcurvePoint(&click); });
     EXPECT_EQ(shown(curve), "10:1 20:4 40:2");
     ASSERT_NE(curve->keys[1].leftSlope, 0);

@@ -85,21 +85,31 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
     } cases[] = {
         {"lock all",
          [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/1, /*toggle=*/0); },
-         {1, 1, VN_KEY_STRUCTURE | 1}},
-        {"unlock all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/0, /*toggle=*/0); }, {0, 0, marked}},
+         {VN_KEY_LOCKED, VN_KEY_LOCKED, VN_KEY_STRUCTURE | VN_KEY_LOCKED}},
+        {"unlock all",
+         [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/0, /*toggle=*/0); },
+         {VN_KEY_FREE, VN_KEY_FREE, marked}},
         {"toggle all",
          [](VN_Event *) { vn_fcurveSetAllKeyLocks(/*lock=*/0, /*toggle=*/1); },
-         {1, 0, VN_KEY_STRUCTURE | 1}},
+         {VN_KEY_LOCKED, VN_KEY_FREE, VN_KEY_STRUCTURE | VN_KEY_LOCKED}},
         {"toggle one",
          [](VN_Event *e) { vn_fcurveSetKeyLocks(e, /*lock=*/0, /*toggle=*/1); },
-         {0, 1, VN_KEY_STRUCTURE}},
+         {VN_KEY_FREE, VN_KEY_LOCKED, VN_KEY_STRUCTURE}},
         {"lock one",
          [](VN_Event *e) { vn_fcurveSetKeyLocks(e, /*lock=*/1, /*toggle=*/0); },
-         {0, 1, VN_KEY_STRUCTURE | 1}},
-        {"lock framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 103); }, {1, 1, marked}},
-        {"unlock framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 102); }, {0, 0, marked}},
-        {"toggle framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 101); }, {1, 0, marked}},
-        {"other button", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 7); }, {0, 1, marked}},
+         {VN_KEY_FREE, VN_KEY_LOCKED, VN_KEY_STRUCTURE | VN_KEY_LOCKED}},
+        {"lock framed",
+         [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, gl::LEFTMOUSE); },
+         {VN_KEY_LOCKED, VN_KEY_LOCKED, marked}},
+        {"unlock framed",
+         [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, gl::MIDDLEMOUSE); },
+         {VN_KEY_FREE, VN_KEY_FREE, marked}},
+        {"toggle framed",
+         [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, gl::RIGHTMOUSE); },
+         {VN_KEY_LOCKED, VN_KEY_FREE, marked}},
+        {"other button",
+         [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 7); },
+         {VN_KEY_FREE, VN_KEY_LOCKED, marked}},
     };
     event.x = 20; // the last key
     for (const auto &c : cases) {
@@ -127,7 +137,7 @@ TEST_F(MarksTest, TagsFollowThePointerButNotItsHandles)
     EXPECT_EQ(vn_fcvCheckTagIndex(fcv, &first, &last), 1);
     EXPECT_EQ((Ints{first, last}), (Ints{1, -1}));
     drag(15, 25, 0, 9);
-    VN_fcurveRectSetKeyTags(&event, 103);
+    VN_fcurveRectSetKeyTags(&event, gl::LEFTMOUSE);
     EXPECT_EQ(vn_fcvCheckTagIndex(fcv, &first, &last), 1);
     EXPECT_EQ((Ints{first, last}), (Ints{1, 2}));
 
@@ -140,11 +150,12 @@ TEST_F(MarksTest, StructureKeysAreMarkedByTime)
 {
     setTypes(VN_KEY_PATH, VN_KEY_LOCKED | VN_KEY_PROPAGATED, VN_KEY_FREE);
     EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0, 10 / 30.0f, /*state=*/1), 1);
-    EXPECT_EQ(types(), (Ints{VN_KEY_PATH | 0x10, VN_KEY_LOCKED | 0x30, 0}));
+    EXPECT_EQ(types(), (Ints{VN_KEY_PATH | VN_KEY_STRUCTURE,
+                             VN_KEY_LOCKED | VN_KEY_STRUCTURE | VN_KEY_PROPAGATED, VN_KEY_FREE}));
     EXPECT_EQ(vn_fcvCheckStructKey(fcv, 0.3f, 9), 1);
     EXPECT_EQ(vn_fcvCheckStructKey(fcv, 0.5f, 9), 0);
     EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0.1f, 9, /*state=*/0), 1);
-    EXPECT_EQ(types(), (Ints{VN_KEY_PATH | 0x10, VN_KEY_LOCKED, 0}));
+    EXPECT_EQ(types(), (Ints{VN_KEY_PATH | VN_KEY_STRUCTURE, VN_KEY_LOCKED, VN_KEY_FREE}));
     EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 5, 9, /*state=*/1), 0);
 }
 

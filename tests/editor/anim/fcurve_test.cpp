@@ -42,16 +42,23 @@ TEST_F(CurveTest, SegmentsGoByTheInterpolationOfTheirFirstKey)
 
 TEST_F(CurveTest, OutsideItsKeysACurveExtrapolates)
 {
-    enum { CONSTANT, LINEAR, CYCLE };
+    constexpr int CONSTANT = VN_EXTRAP_CONSTANT, LINEAR = VN_EXTRAP_LINEAR, CYCLE = VN_EXTRAP_CYCLE;
     const struct {
         int mode, curveInterp;
         float time, value;
     } cases[] = {
-        {CONSTANT, 1, -1, 0},    {CONSTANT, 1, 5, 10},     {LINEAR, 1, -1, -10},
-        {LINEAR, 1, 3, 30},                          // along the end segment
-        {LINEAR, 2, -1, 0},      {LINEAR, 2, 3, 10}, // along the slope of the end key, which is horizontal
-        {CYCLE, 1, 1.25f, 2.5f}, {CYCLE, 1, -0.75f, 2.5f}, {CYCLE, 1, 1000.25f, 2.5f},
-        {CYCLE, 1, 2, 10},       {CYCLE, 1, -1, 10},       {CYCLE, 1, 0, 0}, // the end of a period counts
+        {CONSTANT, VN_INTERP_LINEAR, -1, 0},
+        {CONSTANT, VN_INTERP_LINEAR, 5, 10},
+        {LINEAR, VN_INTERP_LINEAR, -1, -10},
+        {LINEAR, VN_INTERP_LINEAR, 3, 30}, // along the end segment
+        {LINEAR, VN_INTERP_SPLINE, -1, 0},
+        {LINEAR, VN_INTERP_SPLINE, 3, 10}, // along the slope of the end key, which is horizontal
+        {CYCLE, VN_INTERP_LINEAR, 1.25f, 2.5f},
+        {CYCLE, VN_INTERP_LINEAR, -0.75f, 2.5f},
+        {CYCLE, VN_INTERP_LINEAR, 1000.25f, 2.5f},
+        {CYCLE, VN_INTERP_LINEAR, 2, 10},
+        {CYCLE, VN_INTERP_LINEAR, -1, 10},
+        {CYCLE, VN_INTERP_LINEAR, 0, 0}, // the end of a period counts
     };
     add(0, 0, VN_INTERP_LINEAR);
     add(1, 10, VN_INTERP_LINEAR);
@@ -299,7 +306,7 @@ TEST_F(CurveTest, KeysAreFoundByFrameAndTime)
 
 TEST_F(CurveTest, SlopesFollowTheNeighbours)
 {
-    enum { USER = 1, SIDES = 2 };
+    constexpr int USER = VN_SLOPE_SET_BY_USER, SIDES = VN_SLOPE_SIDES_DIFFER;
     const struct {
         const char *what;
         float previous, value, next;
@@ -317,8 +324,8 @@ TEST_F(CurveTest, SlopesFollowTheNeighbours)
     };
     for (const auto &c : cases) {
         reset(VN_FCV_FOG_COLOUR_RED);
-        add(0, c.previous, 2);
-        add(2, c.next, 2);
+        add(0, c.previous, VN_INTERP_SPLINE);
+        add(2, c.next, VN_INTERP_SPLINE);
         VN_Fcvkey *key = VN_fkeyCreate(1, c.value, 7, c.flags, c.interp);
         key->leftSlope = 5;
         VN_fcurveAddKey(fcv, key);
@@ -353,8 +360,9 @@ struct EditTest : CurveTest {
     {
         CurveTest::SetUp();
         for (int i = 0; i < 3; ++i) {
-            VN_Fcvkey *key = VN_fkeyCreate(float(i + 1), float(i + 1), 4, 1, VN_INTERP_SPLINE);
-            key->keyType = int16_t(i);
+            VN_Fcvkey *key =
+                VN_fkeyCreate(float(i + 1), float(i + 1), 4, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE);
+            key->keyType = int16_t(i); // VN_KEY_FREE, LOCKED, PATH
             VN_fcurveAddKey(fcv, key);
         }
     }
@@ -421,7 +429,7 @@ TEST_F(CurveTest, AStretchedCurveKeepsItsShapeBeforeALinearKey)
     std::vector<float> before, after;
     for (const float time : {0.25f, 0.5f, 0.75f, 1.5f})
         before.push_back(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME));
-    vn_fcurveOffsetAndScale(fcv, 0, 0, 9, 0, 2);
+    vn_fcurveOffsetAndScale(fcv, /*start=*/0, /*origin=*/0, /*end=*/9, /*offset=*/0, /*scale=*/2);
     for (const float time : {0.5f, 1.0f, 1.5f, 3.0f})
         after.push_back(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME));
     EXPECT_EQ(before, after);
@@ -431,19 +439,19 @@ TEST_F(CurveTest, AStretchedRangeTakesTheRestAlong)
 {
     for (float time : {0.5f, 2.0f, 4.0f})
         add(time, time, VN_INTERP_SPLINE);
-    vn_fcurveOffsetAndScale(fcv, 1, 1, 3, 0, 2);
+    vn_fcurveOffsetAndScale(fcv, /*start=*/1, /*origin=*/1, /*end=*/3, /*offset=*/0, /*scale=*/2);
     EXPECT_EQ(times(), (std::vector<float>{0.5f, 3, 6}));
-    vn_fcurveOffsetAndScale(fcv, 1, 1, 9, 1, 1);
+    vn_fcurveOffsetAndScale(fcv, /*start=*/1, /*origin=*/1, /*end=*/9, /*offset=*/1, /*scale=*/1);
     EXPECT_EQ(times(), (std::vector<float>{1.5f, 4, 7}));
 
     // Keys that simulated ones have displaced come back at their new times.
     ASSERT_TRUE(vn_fcurveAddDisplaced(fcv, fcv->keys, 2));
-    vn_fcurveOffsetAndScale(fcv, 1, 1, 9, 2, 1);
+    vn_fcurveOffsetAndScale(fcv, /*start=*/1, /*origin=*/1, /*end=*/9, /*offset=*/2, /*scale=*/1);
     EXPECT_EQ(3.5f, fcv->displaced[0].time);
     EXPECT_EQ(6, fcv->displaced[1].time);
 
     // With all keys at the same time, the curve must stay finite.
-    vn_fcurveOffsetAndScale(fcv, 0, 1, 9, 0, 0);
+    vn_fcurveOffsetAndScale(fcv, /*start=*/0, /*origin=*/1, /*end=*/9, /*offset=*/0, /*scale=*/0);
     for (float time : {0.0f, 1.0f, 2.0f})
         EXPECT_TRUE(isfinite(VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE)));
     for (const VN_Fcvkey *key = fcv->keys; key != fcv->keys + 3; ++key)

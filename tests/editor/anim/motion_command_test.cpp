@@ -659,7 +659,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
     __VN_LclMap *picture = VN_textureAllocate();
     VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_materialAddTexture(material, picture);
-    VN_materialAssociate(ball, material, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ball, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     for (const auto anim : {VN_T2D_STILL, VN_T2D_NUMBERED})
         for (__VN_Model *selected : {ball, hand}) {
             picture->anim = anim;

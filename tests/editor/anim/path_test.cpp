@@ -357,7 +357,9 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
         const char *what;
         int uniformity;
         bool isClosed;
-    } cases[] = {{"open", 0, false}, {"open, knots of lengths", 3, false}, {"closed", 0, true}};
+    } cases[] = {{"open", VN_KNOTS_UNIFORM, false},
+                 {"open, knots of lengths", VN_KNOTS_CHORD_LENGTH, false},
+                 {"closed", VN_KNOTS_UNIFORM, true}};
     for (const auto &[what, uniformity, isClosed] : cases)
         for (const int link : {0, 1}) {
             SCOPED_TRACE(std::string(what) + (link ? ", linked" : ""));

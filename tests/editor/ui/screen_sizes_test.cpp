@@ -211,7 +211,8 @@ int textWidth(const VN_Scroll &item)
 VN_Irect extent(const VN_Scroll &item)
 {
     const int bar = item.type == VN_ITEM_TEXTVIEW ? 20 : 0;
-    const int text = isBox(item) ? item.x1 + (VN_screenRes == 1 ? 24 : 28) + textWidth(item) : 0;
+    const int text =
+        isBox(item) ? item.x1 + (VN_screenRes == VN_SCREEN_SMALL ? 24 : 28) + textWidth(item) : 0;
     return {item.x1, std::max(item.x2 + bar, text), item.y1 - (item.type == VN_ITEM_LABEL ? 3 : 0), item.y2};
 }
 
@@ -301,7 +302,7 @@ TEST_P(ScreenOf, KeepsAWindowOnADialogOnItsItem)
     gl::winposition(area.x1 + 1 - dialog->x1, area.x2 - 1 - dialog->x1, area.y1 + 1 - dialog->y1,
                     area.y2 - 1 - dialog->y1);
 
-    const bool isSmall = VN_screenRes == 1;
+    const bool isSmall = VN_screenRes == VN_SCREEN_SMALL;
     gl::screensize(isSmall ? 1920 : 1024, isSmall ? 1080 : 768, 1);
     EXPECT_TRUE(vn_followDisplay());
     int x, y, width, height;
