@@ -32,7 +32,7 @@ constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_U
 constexpr float DEGREES = 0.0174532925f;
 } // namespace
 
-static int32_t vn_camDofFromLens = 0; // kept for the next time
+static int32_t vn_camDofFromLens = 0; // whether FROM_LENS is on, also when the dialog is opened again
 
 // ---- The camera ----
 
@@ -67,11 +67,11 @@ static void storeDistance(__VN_Dialog *dialog, int item, float *distance)
         vn_numberFieldsStore(dialog, {&field, 1});
 }
 
-// A VN_DialogFunc. Returns 1 if it has filled in the fields.
-static int vn_camLensDisplay(__VN_Dialog *dialog)
+// Computes the range in focus from the values of the lens, if the user wants that.
+static void showLensFocus(__VN_Dialog *dialog)
 {
     if (!vn_camDofFromLens)
-        return 0;
+        return;
     const vn_LensFocus focus =
         vn_lensFocus(VN_getTexedFloat(dialog, FOCAL_LENGTH), VN_getTexedFloat(dialog, F_STOP),
                      VN_getTexedFloat(dialog, FOCUS_DISTANCE));
@@ -80,7 +80,6 @@ static int vn_camLensDisplay(__VN_Dialog *dialog)
     vn_numberFieldsShow(dialog, fields);
     showDistance(dialog, FAR_FOCUS, focus.far, /*infinite=*/false);
     showDistance(dialog, OUT_OF_FOCUS, focus.outOfFocus, /*infinite=*/false);
-    return 1;
 }
 
 static int depthOf(__VN_Dialog *dialog)
@@ -160,7 +159,7 @@ static void handle(__VN_Dialog *dialog, VN_Camera *camera, int item)
     greyNumbers(dialog);
     for (const int lensItem : {DOF_EXPLICIT, DOF_LENS, FROM_LENS, FOCAL_LENGTH, F_STOP, FOCUS_DISTANCE})
         if (item == lensItem)
-            vn_camLensDisplay(dialog);
+            showLensFocus(dialog);
 }
 
 void VN_setCamera(VN_Camera *camera)
