@@ -67,11 +67,11 @@ static void storeDistance(__VN_Dialog *dialog, int item, float *distance)
         vn_numberFieldsStore(dialog, {&field, 1});
 }
 
-// Computes the range in focus from the values of the lens, if the user wants that.
-static void showLensFocus(__VN_Dialog *dialog)
+// Computes the range in focus from the values of the lens, if the user wants that. Returns 1 if it has done so.
+static int showLensFocus(__VN_Dialog *dialog)
 {
     if (!vn_camDofFromLens)
-        return;
+        return 0;
     const vn_LensFocus focus =
         vn_lensFocus(VN_getTexedFloat(dialog, FOCAL_LENGTH), VN_getTexedFloat(dialog, F_STOP),
                      VN_getTexedFloat(dialog, FOCUS_DISTANCE));
@@ -80,6 +80,7 @@ static void showLensFocus(__VN_Dialog *dialog)
     vn_numberFieldsShow(dialog, fields);
     showDistance(dialog, FAR_FOCUS, focus.far, /*infinite=*/false);
     showDistance(dialog, OUT_OF_FOCUS, focus.outOfFocus, /*infinite=*/false);
+    return 1;
 }
 
 static int depthOf(__VN_Dialog *dialog)
