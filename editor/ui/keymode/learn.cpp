@@ -42,7 +42,8 @@ static const char *viewPartName(int part)
 static std::string viewDescription(const VN_Event &event)
 {
     const auto *view = static_cast<const __VN_Grafport *>(event.data);
-    const int index = view ? view->position - 1000 : -1;
+    constexpr int FIRST_POSITION = 1000; // of __VN_Grafport::position
+    const int index = view ? view->position - FIRST_POSITION : -1;
     // A and B are the upper views, C and D the lower ones.
     const char letter = index >= 0 && index < 4 ? "CADB"[index] : '?';
     return std::string("View ") + letter + " / " + viewPartName(event.value);

@@ -245,7 +245,7 @@ void vn_clientToggle(int menuId, int entry)
         running ? findCommand(*running, vn_commandOfEntry(running->module, menuId, entry)) : nullptr;
     if (!command || !command->run)
         return;
-    VN_Event event = {VN_EVENT_MENU, menuId, entry, 0, 0, nullptr, 0, 0}, *choice = &event;
+    VN_Event event = {.type = VN_EVENT_MENU, .value = menuId, .code = entry}, *choice = &event;
     command->run(&choice);
 }
 
