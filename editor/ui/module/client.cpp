@@ -245,7 +245,10 @@ void vn_clientToggle(int menuId, int entry)
         running ? findCommand(*running, vn_commandOfEntry(running->module, menuId, entry)) : nullptr;
     if (!command || !command->run)
         return;
-    VN_Event event = {.type = VN_EVENT_MENU, .value = menuId, .code = entry}, *choice = &event;
+    VN_Event event = {}, *choice = &event;
+    event.type = VN_EVENT_MENU;
+    event.value = menuId;
+    event.code = entry;
     command->run(&choice);
 }
 
