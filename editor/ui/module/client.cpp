@@ -245,10 +245,9 @@ void vn_clientToggle(int menuId, int entry)
         running ? findCommand(*running, vn_commandOfEntry(running->module, menuId, entry)) : nullptr;
     if (!command || !command->run)
         return;
-    VN_Event event = {}, *choice = &event;
-    event.type = VN_EVENT_MENU;
-    event.value = menuId;
-    event.code = entry;
+    VN_Event event = {VN_EVENT_MENU, menuId,           entry,         /*x=*/0,
+                      /*y=*/0,       /*data=*/nullptr, /*subCode=*/0, /*device=*/0},
+             *choice = &event;
     command->run(&choice);
 }
 
