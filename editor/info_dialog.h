@@ -13,7 +13,7 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node); // opens the dialog for this ki
 
 // ---- Parts of a model
 
-void VN_infoPoints(VN_GrafList *list);                                         // of the model selected last, without its holes
+void VN_infoPoints(VN_GrafList *list); // of the model selected last, without its holes
 // Null: the model selected last. contour: curve of a face, numbered as in core/geometry/face.h
 void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour);
 void VN_dialogBezierInfo(__VN_GrafNode *node, int point); // of a Bezier spline, or of all contours of a face

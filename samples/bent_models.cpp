@@ -40,7 +40,7 @@ static void addBeads()
         const VN_Vector p = turned(i / 8.0, 2.4, i % 2 ? 0.7 : -0.7);
         circle->points[i] = {p.x, p.y, p.z, 1, 0};
     }
-    circle->uniformity = 1;
+    circle->uniformity = VN_KNOTS_OPEN_UNIFORM;
     VN_knotsCrvReparametrization(circle);
     __VN_Model *ring = show(newModel("ring", VN_MODELTYPE_NURBS_CURVE, circle, vector(-4.5, 2.6, -1.5)));
     const double length = VN_nurbsCurveLength(circle);

@@ -169,7 +169,7 @@ static VN_NurbsSrf *newVase()
         const VN_Vector p = onVase(double(i % ROUND) / ROUND, double(i / ROUND) / (HIGH - 1));
         srf->points[i] = {p.x, p.y, p.z, 1, 0};
     }
-    srf->uniformity = 1;
+    srf->uniformity = VN_KNOTS_OPEN_UNIFORM;
     VN_knotsSrfReparametrization(srf);
     return srf;
 }

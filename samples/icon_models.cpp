@@ -11,6 +11,7 @@
 #include "core/database/elementfile.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/system/vector_operators.h"
 #include "samples/usage.h"
 
@@ -120,7 +121,7 @@ int main(int count, char **arguments)
             fprintf(stderr, "%s.hrc can't be written.\n", path.c_str());
             return 1;
         }
-        VN_modelDispose(&model, /*withBrothers=*/0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
     return 0;
 }

@@ -11,6 +11,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/wave.h"
+#include "core/model/model_types.h"
 #include "core/qstretch/quick_stretch.h"
 #include "samples/scene_maker.h"
 
@@ -33,7 +34,7 @@ static void drawProfile(wave_list_struct *wave, double length, double height, in
     __VN_Model *drawing = newModel("profile", VN_MODELTYPE_SPLINE, spline, {});
     if (!vn_waveAmpCreate(&wave->amplitude, drawing))
         throw std::runtime_error("a profile doesn't run on");
-    VN_modelDispose(&drawing, /*withBrothers=*/0);
+    VN_modelDispose(&drawing, VN_WITHOUT_BROTHERS);
 }
 
 struct Placement {

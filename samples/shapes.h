@@ -122,7 +122,7 @@ VN_NurbsSrf *nurbsRound(int columns, int rows, At at)
         const VN_Vector p = at(double(i % columns) / columns, double(i / columns) / (rows - 1));
         srf->points[i] = {p.x, p.y, p.z, 1, 0};
     }
-    srf->uniformity = 1;
+    srf->uniformity = VN_KNOTS_OPEN_UNIFORM;
     srf->uNoStep = srf->vNoStep = 8; // fine enough for large pictures
     VN_knotsSrfReparametrization(srf);
     return srf;
