@@ -14,7 +14,8 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node); // opens the dialog for this ki
 // ---- Parts of a model
 
 void VN_infoPoints(VN_GrafList *list); // of the model selected last, without its holes
-void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour); // null: selected last; -1: outer one
+// Null: the model selected last. contour: curve of a face, numbered as in core/geometry/face.h
+void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour);
 void VN_dialogBezierInfo(__VN_GrafNode *node, int point); // of a Bezier spline, or of all contours of a face
 int VN_dialogShapeInfo(__VN_GrafNode *node);              // returns the shape that the user has chosen, from 0, or -1
 void VN_dialogMetaballSettings(VN_MetaSystem *system);    // does nothing for null
@@ -31,6 +32,6 @@ void VN_dialPropDoModal();                    // render properties of all select
 // 0: ends the mode. If the user has done something else, VN_gotcha is 1 and *event is that event
 int VN_distanceInfo(VN_Event **event);
 
-// Shows where the selected spline meets a plane perpendicular to an axis. insert 1: also makes a new model. 0:
-// cancelled
+// Intersects the selected spline with a plane perpendicular to an axis, which the user chooses. insert 0: lists the
+// points; 1: makes a copy of the spline with keys there. Returns 0 if no spline was selected, or the user has cancelled
 int VN_intersectionInfo(int insert);

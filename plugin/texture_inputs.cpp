@@ -122,7 +122,8 @@ int LumacastTex::AddAskedInputs()
 void LumacastTex::CreateMissingLegs()
 {
     for (int leg = static_cast<int>(_tool->numLegs()); leg < _numTextureLegs; leg++)
-        _tool->createLeg(GetTexName(_assoc[leg].index).value_or("texture").c_str(), DK_LEG_PICTURE, 0, 0);
+        _tool->createLeg(GetTexName(_assoc[leg].index).value_or("texture").c_str(), DK_LEG_PICTURE,
+                         /*unused=*/0, /*unused=*/0);
 }
 
 bool LumacastTex::HasInput(int texture) const

@@ -31,7 +31,7 @@ class LumacastTex
     LumacastTex();
 
     void init(Lumacast *tool); // after the tool's scene was loaded
-    int GetTextures();
+    int GetTextures();         // reads the list of the scene's textures; 0: a texture can't be read
     int count() const { return static_cast<int>(_texElems.size()); } // of the scene's 2D textures
     std::vector<std::string> names() const;                          // of these textures
     int CreateLegForTexElemIndex(int texture);

@@ -9,7 +9,7 @@ static VN_SplFitting *bendAlong(__VN_Model *model, __VN_Model *curve)
 {
     VN_SplFitting *fitting = model->nodeSplFit = VN_fittingAllocate();
     fitting->curve = curve;
-    VN_edModelSetFitting(model, curve, 1, 0);
+    VN_edModelSetFitting(model, curve, /*curve=*/1, /*branch=*/0);
     VN_modelUpdateDependency(model, nullptr);
     return fitting;
 }
@@ -24,7 +24,7 @@ static void addEel()
     const auto skin = [](double round, double up) {
         return turned(round, 0.45 * pow(sin(M_PI * up), 0.5), 6 * up - 6);
     };
-    __VN_Model *eel = show(newModel("eel", VN_MODELTYPE_MESH, meshOver(32, 200, true, skin), {}),
+    __VN_Model *eel = show(newModel("eel", VN_MODELTYPE_MESH, meshOver(32, 200, /*round=*/true, skin), {}),
                            newMaterial("eel", vector(0.15, 0.55, 0.45), 0.9f));
     bendAlong(eel, path);
     animate(eel, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 6}, {48, 18}});
@@ -40,7 +40,7 @@ static void addBeads()
         const VN_Vector p = turned(i / 8.0, 2.4, i % 2 ? 0.7 : -0.7);
         circle->points[i] = {p.x, p.y, p.z, 1, 0};
     }
-    circle->uniformity = 1;
+    circle->uniformity = VN_KNOTS_OPEN_UNIFORM;
     VN_knotsCrvReparametrization(circle);
     __VN_Model *ring = show(newModel("ring", VN_MODELTYPE_NURBS_CURVE, circle, vector(-4.5, 2.6, -1.5)));
     const double length = VN_nurbsCurveLength(circle);
@@ -48,8 +48,9 @@ static void addBeads()
     const auto beads = [=](double round, double up) {
         return turned(round, 0.12 + 0.28 * fabs(sin(12 * M_PI * up)), length * up);
     };
-    __VN_Model *necklace = show(newModel("beads", VN_MODELTYPE_MESH, meshOver(16, 480, true, beads), {}),
-                                newMaterial("pearl", vector(0.85, 0.75, 0.6), 0.9f));
+    __VN_Model *necklace =
+        show(newModel("beads", VN_MODELTYPE_MESH, meshOver(16, 480, /*round=*/true, beads), {}),
+             newMaterial("pearl", vector(0.85, 0.75, 0.6), 0.9f));
     bendAlong(necklace, ring);
     animate(necklace, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, VN_INTERP_LINEAR,
             {{1, 0}, {48, float(length / 3)}});
@@ -84,13 +85,14 @@ static void addSail()
         const double height = sin(6 * M_PI * x) * sin(6 * M_PI * y);
         return vector(x, 0.25 * std::max(height, 0.0) + 0.01, 1 - y);
     };
-    __VN_Model *cover = show(newModel("studs", VN_MODELTYPE_MESH, meshOver(120, 120, false, studs), {}),
-                             newMaterial("brass", vector(0.8, 0.5, 0.15), 0.9f));
+    __VN_Model *cover =
+        show(newModel("studs", VN_MODELTYPE_MESH, meshOver(120, 120, /*round=*/false, studs), {}),
+             newMaterial("brass", vector(0.8, 0.5, 0.15), 0.9f));
     VN_PtchFitting *fitting = cover->nodePtchFit = VN_pfittingAllocate();
     fitting->surface = sail;
     fitting->scaling = {2.2f, 1, 2.2f};
     VN_pfittingUpdateMatrix(fitting);
-    VN_edModelSetFitting(cover, sail, 0, 0);
+    VN_edModelSetFitting(cover, sail, /*curve=*/0, /*branch=*/0);
     VN_modelUpdateDependency(cover, nullptr);
     animate(cover, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {48, 1.8f}});
     animate(cover, VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_Z, VN_INTERP_SPLINE,
@@ -107,18 +109,18 @@ static void addJelly()
         return turned(round, width * std::min(1 / square, 1.25), 2 * height);
     };
     __VN_Model *jelly =
-        newModel("jelly", VN_MODELTYPE_MESH, meshOver(64, 60, true, side), vector(5.5, 0, -0.5));
+        newModel("jelly", VN_MODELTYPE_MESH, meshOver(64, 60, /*round=*/true, side), vector(5.5, 0, -0.5));
     const auto ball = [](double round, double up) { return onSphere(round, up, 0.4); };
-    __VN_Model *cherry =
-        newModel("cherry", VN_MODELTYPE_MESH, meshOver(32, 16, true, ball), vector(0, 2.3, 0), {}, jelly);
+    __VN_Model *cherry = newModel("cherry", VN_MODELTYPE_MESH, meshOver(32, 16, /*round=*/true, ball),
+                                  vector(0, 2.3, 0), {}, jelly);
     show(jelly, newMaterial("jelly", vector(0.8, 0.15, 0.25), 0.9f));
     VN_materialAssociate(cherry, newMaterial("cherry", vector(0.5, 0.02, 0.05), 0.9f));
 
     VN_Lattice *lattice =
         VN_latticeInitialize(3, 5, 3, VN_LATINTERP_BSPLINE, VN_LATINTERP_BSPLINE, VN_LATINTERP_BSPLINE,
                              vector(-1.2, 0, -1.2), vector(1.2, 2.8, 1.2));
-    VN_modelAddILattice(jelly, 1, 0, lattice);
-    VN_edAddLattice(jelly, 1);
+    VN_modelAddILattice(jelly, /*branch=*/1, /*index=*/0, lattice);
+    VN_edAddLattice(jelly, /*branch=*/1);
     for (const auto &[frame, lean, height] :
          {std::tuple{1, 0.0, 1.0}, {12, 1.2, 0.8}, {24, 0.0, 1.3}, {36, -1.2, 0.8}, {48, 0.0, 1.0}}) {
         VN_latticeReset(lattice);
@@ -128,7 +130,7 @@ static void addJelly()
             point = vector(point.x / sqrt(height) + lean * up * up, point.y * height, point.z / sqrt(height));
         }
         VN_frameCurrent = frame;
-        vn_latticeAddKey(jelly, 1);
+        vn_latticeAddKey(jelly, /*branch=*/1);
     }
     VN_frameCurrent = 1;
     VN_modelUpdateDependency(jelly, nullptr);
@@ -141,15 +143,15 @@ static void makeScene(int database, const fs::path &)
     setSize(960, 540);
 
     const auto floor = [](double x, double y) { return vector(100 * x - 50, 0, 50 - 100 * y); };
-    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, floor), {}),
+    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, floor), {}),
          newMaterial("stone", vector(0.6, 0.65, 0.7), 0.1f, 0.1f));
     addEel();
     addBeads();
     addSail();
     addJelly();
 
-    addLight("lamp", VN_LIGHT_POINT, vector(-6, 11, 10), vector(0.9, 0.85, 0.8), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.3, 0.33, 0.4), false);
+    addLight("lamp", VN_LIGHT_POINT, vector(-6, 11, 10), vector(0.9, 0.85, 0.8), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.3, 0.33, 0.4), /*shadow=*/false);
     aim(vector(0, 6, 15), vector(0, 1.6, 0));
     save(database, scene, "bent");
 }

@@ -39,7 +39,7 @@ inline std::vector<__VN_Model *> newChain(VN_Vector position, float angle, const
     __VN_Model *end = VN_chainCreate(position, {});
     for (const float length : lengths) {
         const VN_Vector turn = {0, 0, joints.empty() ? angle * float(M_PI / 180) : 0};
-        end = VN_chainAddJoint(end, 1, 0, turn, length, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/1, VN_BONE_BY_ANGLES, turn, length, VN_IKCNS_NONE);
         joints.push_back(end->father);
     }
     return joints;
@@ -70,6 +70,6 @@ inline void simulateFrom(int frame, const std::vector<__VN_Model *> &models)
 inline void simulate()
 {
     VN_graflistUnselectAll(vn_currentGrafList());
-    vn_simulateSegmentLaunch(1);
+    vn_simulateSegmentLaunch(/*fromStart=*/1);
     VN_frameCurrent = 1;
 }

@@ -39,8 +39,8 @@ static VN_Mesh *tunnel(float radius, float length)
         if (VN_Vector &position = mesh->vertices[i].position; position.x < -1e-4f)
             position.x -= length;
     vn_meshChanged(mesh);
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     return mesh;
 }
 
@@ -92,8 +92,9 @@ static VN_Mesh *pips(float side, float radius)
         }
     VN_meshDispose(&ball);
     VN_Mesh *mesh = meshOfFaces(polygons);
-    VN_newMeshCleanup(mesh, 1e-4f, 0, 1, 0, 0);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_newMeshCleanup(mesh, /*distance=*/1e-4f, /*angle=*/0, /*mergeVertices=*/1, /*mergePolygons=*/0,
+                      /*neighboursOnly=*/0);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     return mesh;
 }
 
@@ -122,8 +123,8 @@ static void makeModels(int database)
     setFrames(frames);
     setSize(480, 320);
     aim({2, 4, 9.5f}, {0.9f, 1, 0});
-    addLight("key", VN_LIGHT_POINT, {-5, 9, 9}, {0.95f, 0.92f, 0.85f}, true);
-    addLight("fill", VN_LIGHT_POINT, {8, 5, 6}, {0.3f, 0.33f, 0.4f}, false);
+    addLight("key", VN_LIGHT_POINT, {-5, 9, 9}, {0.95f, 0.92f, 0.85f}, /*shadow=*/true);
+    addLight("fill", VN_LIGHT_POINT, {8, 5, 6}, {0.3f, 0.33f, 0.4f}, /*shadow=*/false);
     addRoom();
     addCheese();
     addDie();

@@ -11,7 +11,7 @@ static custom_effect_list_struct *apply(const char *effect, __VN_Model *model)
 {
     const QLN_Elem picked = {VN_procData->dictIndex, chapters::models, vn_edModelIndex(model), -1, 0};
     custom_effect_list_struct *instance;
-    if (vn_cusApply("Model", effect, &picked, 1, &instance) <= 0 || !instance)
+    if (vn_cusApply("Model", effect, &picked, /*count=*/1, &instance) <= 0 || !instance)
         throw std::runtime_error(std::string("the effect ") + effect + " can't be applied");
     return instance;
 }
@@ -30,12 +30,13 @@ static void addColumn()
         const double angle = -2 * M_PI * round, side = 0.8 / std::max(fabs(cos(angle)), fabs(sin(angle)));
         return vector(side * cos(angle), 6 * up, side * sin(angle));
     };
-    __VN_Model *column =
-        show(newModel("column", VN_MODELTYPE_MESH, meshOver(48, 60, true, square), vector(-2.5, 0, 0)),
-             newMaterial("marble", vector(0.85, 0.8, 0.7), 0.4f));
+    __VN_Model *column = show(
+        newModel("column", VN_MODELTYPE_MESH, meshOver(48, 60, /*round=*/true, square), vector(-2.5, 0, 0)),
+        newMaterial("marble", vector(0.85, 0.8, 0.7), 0.4f));
     fcurve *angle = valueOf(apply("twist", column), "angle")->fcv[0];
     for (const Key &key : {Key{1, 0}, Key{frames, 75}})
-        VN_fcurveAddKey(angle, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(
+            angle, VN_fkeyFrameCreate(key.frame, key.value, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
 }
 
 static void addPendulum()
@@ -56,8 +57,8 @@ static void makeScene(int database)
     addRoom();
     addColumn();
     addPendulum();
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
-    addLight("sun", VN_LIGHT_INFINITE, vector(-0.35, 0.75, 0.6), vector(0.75, 0.7, 0.6), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), /*shadow=*/false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.35, 0.75, 0.6), vector(0.75, 0.7, 0.6), /*shadow=*/true);
     aim(vector(0, 4.5, 17), vector(0, 3, 0));
     VN_sceneFrameUpdate(VN_frameCurrent);
     save(database, scene, "custom_effects");

@@ -50,7 +50,7 @@ struct CutSurface {
         show(source);
         show(cut, material);
         VN_modelSetHiddenParam(VN_findGlData(vn_currentGrafList(), source, VN_GRAF_MODEL), source,
-                               vn_elementOf(source), VN_SHOW_HIDDEN, 0);
+                               vn_elementOf(source), VN_SHOW_HIDDEN, /*branch=*/0);
     }
 
     // Trims the surface by the projection of the curve along z. excluded: projected curves to ignore, counted from the
@@ -76,7 +76,7 @@ static void addLamp()
     const auto side = [](double round, double up) {
         return turned(round, 1.5 + 0.45 * sin(5.5 * up - 0.6) - 0.5 * up, 5.4 * up - 0.3);
     };
-    CutSurface lamp("lamp", surfaceOver(12, 9, true, side), position,
+    CutSurface lamp("lamp", surfaceOver(12, 9, /*round=*/true, side), position,
                     newMaterial("clay", vector(0.75, 0.3, 0.15), 0.3f));
 
     const struct {
@@ -114,14 +114,14 @@ static void addLamp()
         lamp.by(addOutline(letter.name, 2, letter.points, position + vector(x, 1.2, 6)), trimOpHole, {0, 1});
         x += 0.85;
     }
-    addLight("flame", VN_LIGHT_POINT, position + vector(0, 1.8, 0), vector(1, 0.75, 0.4), true);
+    addLight("flame", VN_LIGHT_POINT, position + vector(0, 1.8, 0), vector(1, 0.75, 0.4), /*shadow=*/true);
 }
 
 static void addBall()
 {
     const VN_Vector position = vector(0.3, 1.8, -1);
     const auto globe = [](double round, double up) { return onSphere(round, up, 2); };
-    CutSurface ball("ball", surfaceOver(12, 9, true, globe), position,
+    CutSurface ball("ball", surfaceOver(12, 9, /*round=*/true, globe), position,
                     newMaterial("enamel", vector(0.15, 0.35, 0.7), 0.9f));
 
     std::vector<VN_Vector> star;
@@ -134,7 +134,7 @@ static void addBall()
     animate(outline, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_SPLINE,
             {{1, position.x - 2.4f}, {48, position.x + 2.4f}});
     ball.by(outline, trimOpHole);
-    addLight("glow", VN_LIGHT_POINT, position, vector(0.5, 0.6, 0.9), true);
+    addLight("glow", VN_LIGHT_POINT, position, vector(0.5, 0.6, 0.9), /*shadow=*/true);
 }
 
 static void addLeaf()
@@ -143,7 +143,7 @@ static void addLeaf()
     const auto wave = [](double x, double y) {
         return vector(5 * x - 2.5, 5 * y - 2.5, 0.5 * sin(6 * x) * cos(5 * y));
     };
-    CutSurface leaf("leaf", surfaceOver(9, 9, false, wave), position,
+    CutSurface leaf("leaf", surfaceOver(9, 9, /*round=*/false, wave), position,
                     newMaterial("leaf", vector(0.3, 0.55, 0.2), 0.5f));
 
     std::vector<VN_Vector> edge;
@@ -167,13 +167,13 @@ static void makeScene(int database, const fs::path &)
     setSize(960, 540);
 
     const auto floor = [](double x, double y) { return vector(100 * x - 50, -0.2, 50 - 100 * y); };
-    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, floor), {}),
+    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, floor), {}),
          newMaterial("stone", vector(0.6, 0.6, 0.65), 0.1f));
     addLamp();
     addBall();
     addLeaf();
 
-    addLight("evening", VN_LIGHT_INFINITE, vector(-0.3, 0.8, 0.9), vector(0.25, 0.25, 0.33), true);
+    addLight("evening", VN_LIGHT_INFINITE, vector(-0.3, 0.8, 0.9), vector(0.25, 0.25, 0.33), /*shadow=*/true);
     aim(vector(0, 6.5, 17), vector(0, 1.3, 0.6));
     save(database, scene, "lanterns");
 }

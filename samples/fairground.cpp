@@ -41,7 +41,7 @@ static __VN_Model *addSpiral()
     __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
     for (int i = 0; i <= 24; ++i) {
         const VN_Vector p = turned(i / 8.0, 1.7 - 0.03 * i, 0.5 + 0.22 * i);
-        VN_nurbsCrvAddPoint(curve, i, 0, p.x, p.y, p.z, 1);
+        VN_nurbsCrvAddPoint(curve, i, /*u=*/0, p.x, p.y, p.z, /*w=*/1);
     }
     return show(newModel("spiral", VN_MODELTYPE_NURBS_CURVE, curve, {}));
 }
@@ -57,7 +57,7 @@ static __VN_Model *addWay(VN_SplineType type, const std::vector<VN_Vector> &poin
 
 static void follow(void *item, VN_GrafType type, __VN_Model *path, int start, int end)
 {
-    if (!vn_itemFollowPath(item, type, path, start, end, true))
+    if (!vn_itemFollowPath(item, type, path, start, end, /*newTiming=*/true))
         throw std::runtime_error("an item can't follow its path");
 }
 
@@ -65,8 +65,8 @@ static void follow(void *item, VN_GrafType type, __VN_Model *path, int start, in
 
 static void addGround()
 {
-    VN_Mesh *mesh =
-        meshOver(1, 1, false, [](double x, double y) { return vector(60 * x - 30, 0, 30 - 60 * y); });
+    VN_Mesh *mesh = meshOver(1, 1, /*round=*/false,
+                             [](double x, double y) { return vector(60 * x - 30, 0, 30 - 60 * y); });
     show(newModel("lawn", VN_MODELTYPE_MESH, mesh, {}), newMaterial("grass", vector(0.25, 0.4, 0.2), 0));
 
     // Posts support the track.
@@ -79,14 +79,14 @@ static void addGround()
     show(newModel("posts", VN_MODELTYPE_MESH, meshOfFaces(faces), {}), wood);
 
     const auto tower = [](double round, double up) { return turned(round, 1.2 - 0.7 * up, 6 * up); };
-    show(newModel("tower", VN_MODELTYPE_MESH, meshOver(32, 12, true, tower), {}),
+    show(newModel("tower", VN_MODELTYPE_MESH, meshOver(32, 12, /*round=*/true, tower), {}),
          newMaterial("brick", vector(0.6, 0.3, 0.22), 0.1f));
 }
 
 static __VN_Model *addBall(const char *name, VN_Vector colour, double radius)
 {
     const auto ball = [=](double round, double up) { return onSphere(round, up, radius); };
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(32, 16, true, ball), {}),
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(32, 16, /*round=*/true, ball), {}),
                 newMaterial((std::string(name) + "_paint").c_str(), colour, 0.8f, 0.1f));
 }
 
@@ -99,7 +99,7 @@ static void addRace()
     follow(addBall("second", vector(0.95, 0.75, 0.1), 0.4), VN_GRAF_MODEL, track, 7, lastFrame + 13);
     follow(addBall("third", vector(0.15, 0.35, 0.85), 0.4), VN_GRAF_MODEL, track, 13, lastFrame + 25);
 
-    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(0, 14, 0), vector(1, 0.95, 0.8), true);
+    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(0, 14, 0), vector(1, 0.95, 0.8), /*shadow=*/true);
     spot->cone = float(M_PI / 12);
     spot->spread = float(M_PI / 40);
     follow(spot, VN_GRAF_SPOT_INTEREST, track, 1, lastFrame + 1);
@@ -111,7 +111,7 @@ static void addClimber()
     __VN_Model *bead = addBall("bead", vector(1, 1, 0.8), 0.2);
     follow(bead, VN_GRAF_MODEL, spiral, 1, lastFrame);
     vn_modelCurrentMaterial(bead)->shadingModel = VN_SHADING_CONSTANT; // glows
-    light *lamp = addLight("lamp", VN_LIGHT_POINT, {}, vector(0.9, 0.6, 0.25), false);
+    light *lamp = addLight("lamp", VN_LIGHT_POINT, {}, vector(0.9, 0.6, 0.25), /*shadow=*/false);
     lamp->start = 0.5f;
     lamp->end = 6;
     hangLight(lamp, bead);
@@ -136,7 +136,7 @@ static void addKite()
     for (const auto &[frame, wanted] : keys) {
         VN_Vector position = wanted;
         VN_frameCurrent = frame;
-        VN_pathAddKeyPct(static_cast<VN_Spline *>(path->definition), curve, &position, 1);
+        VN_pathAddKeyPct(static_cast<VN_Spline *>(path->definition), curve, &position, /*link=*/1);
     }
     VN_frameCurrent = 1;
 }
@@ -158,7 +158,7 @@ static void makeScene(int database, const fs::path &)
     VN_uniqueNameFlag = 1;
     const QLN_Scene scene = newScene();
     setFrames(lastFrame);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.35, 0.38, 0.45), false);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.35, 0.38, 0.45), /*shadow=*/false);
     addGround();
     addRace();
     addClimber();

@@ -51,7 +51,7 @@ static void addWater(VN_ParticleStatus setup)
     const auto drop = [](double round, double up) { return onSphere(round, up, 0.045); };
     setup.Name = const_cast<char *>("water");
     setup.SourceModel = show(addTurned("pipe", {{0.12, 1.1}, {0.02, 1.1}}));
-    setup.ParticleModel = show(newModel("drop", VN_MODELTYPE_MESH, meshOver(8, 6, true, drop), {}),
+    setup.ParticleModel = show(newModel("drop", VN_MODELTYPE_MESH, meshOver(8, 6, /*round=*/true, drop), {}),
                                newMaterial("water", vector(0.6, 0.8, 0.95), 1));
     setup.Gravity = 14;
     setup.Number = 24;
@@ -104,8 +104,8 @@ static void makeScene(int database)
     addWater(setup);
     addCoins(setup);
 
-    addLight("sun", VN_LIGHT_INFINITE, vector(0.5, 1, 0.6), vector(0.9, 0.87, 0.8), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(-0.6, 0.5, 0.4), vector(0.3, 0.35, 0.45), false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(0.5, 1, 0.6), vector(0.9, 0.87, 0.8), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(-0.6, 0.5, 0.4), vector(0.3, 0.35, 0.45), /*shadow=*/false);
     aim(vector(0, 4.5, 13), vector(0, 2.1, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "fountain");

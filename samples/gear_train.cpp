@@ -28,11 +28,13 @@ static std::string text(double number)
 
 static void drive(const std::string &formula)
 {
-    if (VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
+    if (VN_validCustomExpress(formula.c_str(), /*vars=*/nullptr, /*nbVars=*/0, /*failed=*/nullptr,
+                              /*elementsMustExist=*/1))
         throw std::runtime_error(formula + ": " + VN_expGetParsingErrorMsg());
     VN_Expression *expression;
-    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
-    if (!VN_edElementSetExpression(expression, nullptr, -1))
+    VN_genCusExprParsingTree(formula.c_str(), /*vars=*/nullptr, /*nbVars=*/0, &expression,
+                             /*elementsMustExist=*/1, /*argNames=*/nullptr);
+    if (!VN_edElementSetExpression(expression, /*name=*/nullptr, /*index=*/-1))
         throw std::runtime_error(formula + ": drives nothing");
 }
 
@@ -137,7 +139,7 @@ static void makeScene(int database)
     setSize(960, 540);
 
     const auto wall = [](double x, double y) { return vector(40 * x - 20, 24 * y - 8, -1.2); };
-    show(newModel("wall", VN_MODELTYPE_MESH, meshOver(1, 1, false, wall), {}),
+    show(newModel("wall", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, wall), {}),
          newMaterial("plaster", vector(0.42, 0.47, 0.5), 0));
 
     const Gear first = addGear("motor", 24, vector(-3.5, 3.2, 0), vector(0.8, 0.3, 0.2));
@@ -148,8 +150,9 @@ static void makeScene(int database)
     addPiston(third);
     addPendulum();
 
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), false);
-    const light *lamp = addLight("lamp", VN_LIGHT_POINT, vector(0, 6, 6), vector(0.75, 0.7, 0.6), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), /*shadow=*/false);
+    const light *lamp =
+        addLight("lamp", VN_LIGHT_POINT, vector(0, 6, 6), vector(0.75, 0.7, 0.6), /*shadow=*/true);
     drive("LIG " + std::string(lamp->name) + ".lgetnx = piston.etrnx"); // its name got a number
     aim(vector(1.5, 3.5, 26), vector(2, 2.8, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved

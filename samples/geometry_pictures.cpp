@@ -88,8 +88,8 @@ static void makeMesh(Shape &shape)
     }
 
     VN_meshUpdate(mesh);
-    VN_convertMesh2Triangles(mesh, mesh, 0, nullptr, 0, &shape.nbVertices, &shape.vertices,
-                             &shape.nbTriangles, &shape.triangles);
+    VN_convertMesh2Triangles(mesh, mesh, /*unused=*/0, /*mat=*/nullptr, /*elem=*/0, &shape.nbVertices,
+                             &shape.vertices, &shape.nbTriangles, &shape.triangles);
     VN_meshDispose(&mesh);
 }
 
@@ -113,8 +113,8 @@ static void makePatch(Shape &shape)
     }
     VN_patchUpdateMatrix(patch);
     VN_patchUpdateSurface(patch);
-    vn_patch2triangle(nullptr, patch, 0, nullptr, 0, &shape.nbVertices, &shape.vertices, &shape.nbTriangles,
-                      &shape.triangles, 0);
+    vn_patch2triangle(/*ref=*/nullptr, patch, /*unused=*/0, /*mat=*/nullptr, /*elem=*/0, &shape.nbVertices,
+                      &shape.vertices, &shape.nbTriangles, &shape.triangles, /*step=*/0);
     VN_patchDispose(&patch);
 }
 
@@ -149,9 +149,9 @@ static void makeFace(Shape &shape)
     VN_splineInit(&face->holes[1]);
     fillSpline(&face->holes[0], VN_SPLINETYPE_LINEAR, true, star(5, 0.35, 0.15, -0.4, 0));
     fillSpline(&face->holes[1], VN_SPLINETYPE_BSPLINE, true, star(4, 0.35, 0.2, 0.4, 0));
-    VN_faceOrdinatePoints(face, 1);
-    VN_face2triangle(nullptr, face, nullptr, 0, &shape.nbVertices, &shape.vertices, &shape.nbTriangles,
-                     &shape.triangles);
+    VN_faceOrdinatePoints(face, /*towardsZ=*/1);
+    VN_face2triangle(/*ref=*/nullptr, face, /*mat=*/nullptr, /*elem=*/0, &shape.nbVertices, &shape.vertices,
+                     &shape.nbTriangles, &shape.triangles);
     VN_faceDispose(&face);
 }
 
@@ -169,15 +169,15 @@ static VN_NurbsSrf *newVase()
         const VN_Vector p = onVase(double(i % ROUND) / ROUND, double(i / ROUND) / (HIGH - 1));
         srf->points[i] = {p.x, p.y, p.z, 1, 0};
     }
-    srf->uniformity = 1;
+    srf->uniformity = VN_KNOTS_OPEN_UNIFORM;
     VN_knotsSrfReparametrization(srf);
     return srf;
 }
 
 static void showSurface(VN_NurbsSrf *srf, Shape &shape)
 {
-    VN_nurbs2Triangle(nullptr, srf, nullptr, 0, &shape.nbVertices, &shape.vertices, &shape.nbTriangles,
-                      &shape.triangles, 0);
+    VN_nurbs2Triangle(/*ref=*/nullptr, srf, /*mat=*/nullptr, /*elem=*/0, &shape.nbVertices, &shape.vertices,
+                      &shape.nbTriangles, &shape.triangles, /*step=*/0);
     VN_nurbsSrfDispose(&srf);
 }
 
@@ -208,13 +208,13 @@ static void makeTrimmed(Shape &shape)
     Path outline = {{0, 0, 0}, {1, 0, 0}};
     for (int i = 0; i <= 96; ++i)
         outline.push_back({1 - i / 96.0f, 0.93f + 0.06f * std::cos(float(M_PI) * i / 8), 0});
-    addTrim(srf, true, 2, outline);
+    addTrim(srf, /*boundary=*/true, /*order=*/2, outline);
     for (int i = 0; i < 4; ++i) {
         const float u = 0.125f + 0.25f * i;
-        addTrim(srf, false, 4, star(4, 0.1, 0.1, u, 0.25));
-        addTrim(srf, false, 2, star(5, 0.09, 0.04, u, 0.6));
-        addTrim(srf, true, 4, star(4, 0.05, 0.05, u, 0.25));
-        addTrim(srf, false, 2,
+        addTrim(srf, /*boundary=*/false, /*order=*/4, star(4, 0.1, 0.1, u, 0.25));
+        addTrim(srf, /*boundary=*/false, /*order=*/2, star(5, 0.09, 0.04, u, 0.6));
+        addTrim(srf, /*boundary=*/true, /*order=*/4, star(4, 0.05, 0.05, u, 0.25));
+        addTrim(srf, /*boundary=*/false, /*order=*/2,
                 {{u + .1f, .4f, 0}, {u + .15f, .4f, 0}, {u + .15f, .7f, 0}, {u + .1f, .7f, 0}});
     }
     showSurface(srf, shape);
@@ -330,14 +330,14 @@ static void drawWire(const Shape &shape)
     displacepolygon(1);
     cpack(0xffffffff);
     for (int i = 0; i < shape.nbTriangles; ++i)
-        drawTriangle(shape.triangles[i], false);
+        drawTriangle(shape.triangles[i], /*shaded=*/false);
     displacepolygon(0);
     for (int i = 0; i < shape.nbTriangles; ++i) {
         const tn &triangle = shape.triangles[i];
         cpack(looksAway(triangle) ? 0xff2060c0 : 0xff803010);
         const VN_Vector corners[] = {triangle.vertex[0]->position, triangle.vertex[1]->position,
                                      triangle.vertex[2]->position};
-        drawPath(corners, 3, true);
+        drawPath(corners, 3, /*closed=*/true);
     }
 }
 
@@ -355,7 +355,7 @@ static bool writePicture(const std::string &path, const Shape &shape)
     drawWire(shape);
     for (size_t i = 0; i < shape.curves.size(); ++i) {
         cpack(i % 2 ? 0xff803010 : 0xffb0b0b0);
-        drawPath(shape.curves[i].data(), int(shape.curves[i].size()), false);
+        drawPath(shape.curves[i].data(), int(shape.curves[i].size()), /*closed=*/false);
     }
 
     if (shape.curves.empty()) {
@@ -363,7 +363,7 @@ static bool writePicture(const std::string &path, const Shape &shape)
         aimAt(shape);
         lmbind(LMODEL, 1);
         for (int i = 0; i < shape.nbTriangles; ++i)
-            drawTriangle(shape.triangles[i], true);
+            drawTriangle(shape.triangles[i], /*shaded=*/true);
         lmbind(LMODEL, 0);
     }
 

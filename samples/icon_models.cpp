@@ -11,6 +11,7 @@
 #include "core/database/elementfile.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/system/vector_operators.h"
 #include "samples/usage.h"
 
@@ -116,11 +117,11 @@ int main(int count, char **arguments)
     for (const auto &icon : icons) {
         __VN_Model *model = makeModel(icon.name, icon.solids);
         const std::string path = folder + "/" + icon.name;
-        if (!VN_omodelBinaryWrite(path.c_str(), model, 0)) {
+        if (!VN_omodelBinaryWrite(path.c_str(), model, /*markSaved=*/0)) {
             fprintf(stderr, "%s.hrc can't be written.\n", path.c_str());
             return 1;
         }
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
     return 0;
 }

@@ -158,14 +158,15 @@ int main(int count, char **arguments)
     VN_eventInitPos();
     VN_initEvent();
     gl::play({gl::pointer(1, 1)}); // simulates a user, so that input is possible
-    if (!VN_canvasReadColor((rsrc + "Colours.rsrc").c_str(), 1))
+    if (!VN_canvasReadColor((rsrc + "Colours.rsrc").c_str(), /*verbose=*/1))
         return 1;
 
     static VN_ModuleSlot modules[5];
     VN_network = modules;
     for (int i = 0; const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"}) {
         modules[i].kind = i;
-        modules[i].canvas = VN_canvasRead((rsrc + name + ".rsrc").c_str(), 1, nullptr, 0, i);
+        modules[i].canvas = VN_canvasRead((rsrc + name + ".rsrc").c_str(), /*verbose=*/1, /*lists=*/nullptr,
+                                          /*listCount=*/0, i);
         if (!modules[i++].canvas)
             return 1;
     }
@@ -176,7 +177,7 @@ int main(int count, char **arguments)
         for (VN_active = 0; VN_active < 5; ++VN_active) {
             VN_activeCanvas = modules[VN_active].canvas;
             gl::frontbuffer(1);
-            VN_canvasDraw(VN_activeCanvas, 1);
+            VN_canvasDraw(VN_activeCanvas, /*full=*/1);
             pages.add(seen({0, VN_xmaxscreen, 0, VN_ymaxscreen}),
                       "page " + std::string(VN_activeCanvas->name));
             addMenus(menus, VN_activeCanvas->groups1, VN_activeCanvas->groupCount1);

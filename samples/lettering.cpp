@@ -32,7 +32,7 @@ static void addLine(FILE *font, const char *text, double height, VN_Vector colou
 {
     constexpr float size = 0.06f;
 
-    __VN_Model *line = vn_string2modelFile(font, text, 0, VN_LETTERS_FACES);
+    __VN_Model *line = vn_string2modelFile(font, text, /*slant=*/0, VN_LETTERS_FACES);
     if (!line)
         throw std::runtime_error("the font can't be read");
     VN_Vector min, max;
@@ -79,8 +79,8 @@ static void makeScene(int database)
     addLine(font, "Où brûle l’été ?", -1.1, vector(0.2, 0.45, 0.75));
     fclose(font);
 
-    addLight("sun", VN_LIGHT_INFINITE, vector(0.4, 0.8, 0.9), vector(0.9, 0.87, 0.8), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(-0.8, 0.3, 0.6), vector(0.35, 0.38, 0.45), false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(0.4, 0.8, 0.9), vector(0.9, 0.87, 0.8), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(-0.8, 0.3, 0.6), vector(0.35, 0.38, 0.45), /*shadow=*/false);
     aim(vector(-2.3, 1.6, 17.5), vector(0, 0.4, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved
     save(database, scene, "lettering");

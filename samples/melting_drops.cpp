@@ -47,7 +47,7 @@ static void keepApart(__VN_Model *system)
     VN_metaSystemAddGroup(record, "pearl", &pearl);
     for (__VN_Model *ball = system->son; ball; ball = ball->brother)
         vn_metaGroupAddBall(ball->brother ? clay : pearl, static_cast<VN_Metaball *>(ball->definition));
-    vn_metaSystemSetBlending(record, clay, pearl, false);
+    vn_metaSystemSetBlending(record, clay, pearl, /*blend=*/false);
 }
 
 static void makeDrops(int database)
@@ -56,8 +56,8 @@ static void makeDrops(int database)
     setFrames(frames);
     setSize(480, 360);
     aim({0, 4.5f, 15}, {0, 2.9f, 0});
-    addLight("key", VN_LIGHT_POINT, {-7, 10, 9}, {0.95f, 0.92f, 0.85f}, true);
-    addLight("fill", VN_LIGHT_POINT, {9, 5, 7}, {0.25f, 0.3f, 0.4f}, false);
+    addLight("key", VN_LIGHT_POINT, {-7, 10, 9}, {0.95f, 0.92f, 0.85f}, /*shadow=*/true);
+    addLight("fill", VN_LIGHT_POINT, {9, 5, 7}, {0.25f, 0.3f, 0.4f}, /*shadow=*/false);
 
     addRoom();
 

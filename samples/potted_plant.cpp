@@ -74,8 +74,11 @@ static void putOn(const QLN_Scene &scene, const QLN_Elem &child, const QLN_Elem 
                   QLN_Vector turn)
 {
     check(QLN_modelSetParent(&scene, &child, &parent), "joining models");
-    check(QLN_modelSetTranslation(&scene, &child, 1, 1, QLN_COORDSYS_LOCAL, {0, height, 0, 0}), "placing");
-    check(QLN_modelSetRotation(&scene, &child, 1, 1, QLN_COORDSYS_LOCAL, turn), "turning");
+    check(QLN_modelSetTranslation(&scene, &child, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
+                                  {0, height, 0, 0}),
+          "placing");
+    check(QLN_modelSetRotation(&scene, &child, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL, turn),
+          "turning");
 }
 
 // ---- The plant
@@ -88,7 +91,8 @@ static void sway(const QLN_Scene &scene, const QLN_Elem &stem)
 {
     QLN_Elem lattice;
     int count, key;
-    check(QLN_modelAddLattice(&scene, &stem, 1, 1, 5, 1, &lattice), "adding a lattice");
+    check(QLN_modelAddLattice(&scene, &stem, /*branch=*/1, /*nx=*/1, /*ny=*/5, /*nz=*/1, &lattice),
+          "adding a lattice");
     check(QLN_modelSetLatticeInterpolation(&scene, &stem, &lattice, 0, VN_LATINTERP_BSPLINE, 0), "smoothing");
     check(QLN_modelGetNbLatticeVertices(&scene, &stem, &lattice, &count), "counting points");
     std::vector<QLN_DVector> rest(count);
@@ -126,7 +130,9 @@ static void addPlant(const QLN_Scene &scene)
     addTube(scene, "pot", {{0.7, 0}, {1, 1.3}, {1.1, 1.3}, {1.1, 1.6}, {0.95, 1.6}, {0.9, 1.3}, {0.01, 1.3}});
 
     const QLN_Elem stem = addTube(scene, "stem", {{0.14, 0}, {0.12, 0.8}});
-    check(QLN_modelSetTranslation(&scene, &stem, 1, 1, QLN_COORDSYS_GLOBAL, {0, 1.3f, 0, 0}), "placing");
+    check(QLN_modelSetTranslation(&scene, &stem, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_GLOBAL,
+                                  {0, 1.3f, 0, 0}),
+          "placing");
     QLN_Elem top = stem;
     for (int i = 1; i < nbPieces; ++i) {
         const QLN_Elem piece = addTube(scene, "piece", {{0.12, 0}, {0.1, 0.8}}),
@@ -248,15 +254,16 @@ static void render(const QLN_Scene &scene, const char *name, int frame)
 
 static void run(const char *program, const fs::path &folder)
 {
-    check(QLN_Init((fs::canonical(program).parent_path() / "rsrc").c_str(), 0), "starting");
+    check(QLN_Init((fs::canonical(program).parent_path() / "rsrc").c_str(), /*loadDatabases=*/0), "starting");
     int database, former, swapped;
     fs::create_directories(folder.parent_path());
     if (fs::exists(folder))
         check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
     else
-        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
+        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), /*writeList=*/0,
+                              &database),
               "making the database");
-    check(QLN_databaseSwap(0, &database, &former, &swapped), "choosing the database");
+    check(QLN_databaseSwap(/*input=*/0, &database, &former, &swapped), "choosing the database");
 
     QLN_Scene made, read;
     check(QLN_sceneCreate(&made), "making a scene");
@@ -271,7 +278,9 @@ static void run(const char *program, const fs::path &folder)
     check(QLN_sceneLoad(&database, "potted_plant", &read), "reading the scene");
     const QLN_Elem stem = find(read, "stem");
     list(read, stem, 0);
-    check(QLN_modelAddRotation(&read, &stem, 1, 1, QLN_COORDSYS_GLOBAL, {0, 0, -35, 0}), "bending the stem");
+    check(QLN_modelAddRotation(&read, &stem, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_GLOBAL,
+                               {0, 0, -35, 0}),
+          "bending the stem");
     wrap(read, find(read, "pot"), folder / "RENDER_PICTURES/straight.48.pic");
     check(QLN_sceneSaveAs(&database, &read, "bent_plant"), "saving the scene again");
     render(read, "bent", int(24 * seconds));

@@ -53,7 +53,8 @@ static VN_Vector surroundings(double x, double y)
 static __VN_Model *addBall(const char *name, __VN_Material *material, VN_Vector position, double radius = 1)
 {
     const auto ball = [=](double round, double up) { return onSphere(round, up, radius); };
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(64, 32, true, ball), position), material);
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(64, 32, /*round=*/true, ball), position),
+                material);
 }
 
 static __VN_Model *addBlock(const char *name, __VN_Material *material, VN_Vector position, VN_Vector half,
@@ -68,7 +69,8 @@ static __VN_Model *addSheet(const char *name, __VN_Material *material, VN_Vector
                             VN_Vector angles = {})
 {
     const auto sheet = [=](double x, double y) { return vector(half * (2 * x - 1), half * (2 * y - 1), 0); };
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(1, 1, false, sheet), position, angles), material);
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, sheet), position, angles),
+                material);
 }
 
 static void addFloor(const fs::path &pictures, double depth = 40)
@@ -76,13 +78,13 @@ static void addFloor(const fs::path &pictures, double depth = 40)
     __VN_Material *material = newMaterial("floor", vector(1, 1, 1), 0);
     addPicture(material, writePicture(pictures / "checker", 64, checker), VN_T2D_XZ, int(depth / 8));
     const auto floor = [=](double x, double y) { return vector(depth * (x - 0.5), 0, 12 - depth * y); };
-    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, floor), {}), material);
+    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, floor), {}), material);
 }
 
 static void addLamps()
 {
-    addLight("key", VN_LIGHT_POINT, vector(-6, 9, 9), vector(0.75, 0.72, 0.68), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.5, 0.8, 0.6), vector(0.25, 0.27, 0.32), false);
+    addLight("key", VN_LIGHT_POINT, vector(-6, 9, 9), vector(0.75, 0.72, 0.68), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.5, 0.8, 0.6), vector(0.25, 0.27, 0.32), /*shadow=*/false);
 }
 
 // ---- The scenes
@@ -122,7 +124,7 @@ static void projections(const fs::path &pictures)
     addBlock("yz", shown("yz", VN_T2D_YZ), vector(1.7, 1, 0), vector(1, 1, 1), vector(0, 30, 0));
     addBall("round", shown("round", VN_T2D_SPHERICAL), vector(5, 1, 0));
     const auto pipe = [](double round, double up) { return turned(round, 0.9, 2 * up - 1); };
-    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, true, pipe), vector(-4, 1, 3.5)),
+    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, /*round=*/true, pipe), vector(-4, 1, 3.5)),
          shown("pipe", VN_T2D_CYLINDRICAL));
     show(newModel("nurbs", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 5, pipe), vector(-1.3, 1, 3.5)),
          shown("nurbs", VN_T2D_UV));
@@ -166,10 +168,10 @@ static void placement(const fs::path &pictures)
         cases[i].change(*texture);
         VN_updTxt2dEffects(texture);
         VN_global2dMapRemove(&texture->mapEntry);
-        VN_global2dMapInsert(texture, 1);
+        VN_global2dMapInsert(texture, /*frame=*/1);
         addSheet(cases[i].name, material, vector(2.4 * (i % 4) - 3.6, 2.4 - 2.4 * (i / 4), 0), 1.1);
     }
-    addLight("sky", VN_LIGHT_INFINITE, vector(0, 0, 1), vector(1, 1, 1), false);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0, 0, 1), vector(1, 1, 1), /*shadow=*/false);
     aim(vector(0, 0, 13), vector(0, 0, 0));
 }
 
@@ -193,7 +195,7 @@ static void solids(const fs::path &pictures)
         if (i >= 3)
             texture->roughness = 0.5f;
         VN_updTxt3dTurb(texture);
-        VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+        VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
         vn_texture3Dlassociate(material, texture);
         if (i < 3)
             addBlock(name.c_str(), material, vector(3 * i - 3, 1, -0.5), vector(1, 1, 1), vector(0, 35, 0));
@@ -313,8 +315,8 @@ static void spots(const fs::path &pictures)
         const double x = 5.0 * (i - 1);
         addBlock(("pole" + number).c_str(), white, vector(x, 1, 0), vector(0.15, 1, 0.15), vector(0, 20, 0));
         addBall(("knob" + number).c_str(), white, vector(x, 2.5, 0), 0.5);
-        light *spot =
-            addLight(("spot" + number).c_str(), VN_LIGHT_SPOT, vector(x - 3, 7, 5), colours[i], true);
+        light *spot = addLight(("spot" + number).c_str(), VN_LIGHT_SPOT, vector(x - 3, 7, 5), colours[i],
+                               /*shadow=*/true);
         spot->interest = vector(x, 0.5, 0);
         spot->cone = float(M_PI / 6);
         spot->spread = float(M_PI / 24);
@@ -342,7 +344,7 @@ static void bumps(const fs::path &pictures)
     addSheet("lying", rough("lying", VN_T2D_XY, 1), vector(4.5, 1.5, 0), 1.4, vector(-60, 0, 0));
     addBall("ball", rough("ball", VN_T2D_SPHERICAL, 2), vector(-4, 1.2, 3.5), 1.2);
     const auto pipe = [](double round, double up) { return turned(round, 1.1, 2 * up - 1); };
-    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, true, pipe), vector(-1, 1, 3.5)),
+    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, /*round=*/true, pipe), vector(-1, 1, 3.5)),
          rough("pipe", VN_T2D_CYLINDRICAL, 2));
     show(newModel("nurbs", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 5, pipe), vector(2, 1, 3.5)),
          rough("nurbs", VN_T2D_UV, 2));
@@ -357,7 +359,7 @@ static void addColonnade(const fs::path &pictures)
     for (int i = 0; i < 16; ++i) {
         const std::string name = "pillar" + std::to_string(i);
         const auto pillar = [](double round, double up) { return turned(round, 0.5, 6 * up); };
-        show(newModel(name.c_str(), VN_MODELTYPE_MESH, meshOver(32, 1, true, pillar),
+        show(newModel(name.c_str(), VN_MODELTYPE_MESH, meshOver(32, 1, /*round=*/true, pillar),
                       vector(i % 2 ? 3 : -3, 0, -8 * (i / 2))),
              stone);
     }

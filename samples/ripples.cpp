@@ -11,6 +11,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/wave.h"
+#include "core/model/model_types.h"
 #include "core/qstretch/quick_stretch.h"
 #include "samples/scene_maker.h"
 
@@ -33,7 +34,7 @@ static void drawProfile(wave_list_struct *wave, double length, double height, in
     __VN_Model *drawing = newModel("profile", VN_MODELTYPE_SPLINE, spline, {});
     if (!vn_waveAmpCreate(&wave->amplitude, drawing))
         throw std::runtime_error("a profile doesn't run on");
-    VN_modelDispose(&drawing, 0);
+    VN_modelDispose(&drawing, VN_WITHOUT_BROTHERS);
 }
 
 struct Placement {
@@ -53,7 +54,7 @@ static wave_list_struct *addWave(const char *name, VN_WaveType type, const Place
     vn_waveCreateIconMdl(wave);
     const VN_Vector angles = at.angles * float(M_PI / 180);
     VN_modelSetState(wave->icon, &at.scaling, &angles, &at.position);
-    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     return wave;
 }
 
@@ -63,30 +64,31 @@ static void startWave(wave_list_struct *wave, __VN_Model *model, bool branch)
     VN_waveInitDecay(wave);
     VN_waveInitSpread(wave);
     vn_waveFitIcon(wave);
-    VN_waveAddMdl(wave, model, branch, 0);
+    VN_waveAddMdl(wave, model, branch, /*fromFile=*/0);
 }
 
 static void addPond()
 {
     const auto water = [](double x, double y) { return vector(12 * x - 6, 0, 6 - 12 * y); };
-    __VN_Model *pond = show(newModel("pond", VN_MODELTYPE_MESH, meshOver(160, 160, false, water), {}),
-                            newMaterial("water", vector(0.1, 0.3, 0.45), 0.9f, 0.25f));
+    __VN_Model *pond =
+        show(newModel("pond", VN_MODELTYPE_MESH, meshOver(160, 160, /*round=*/false, water), {}),
+             newMaterial("water", vector(0.1, 0.3, 0.45), 0.9f, 0.25f));
     wave_list_struct *rings = addWave("rings", VN_WAVE_CIRCULAR, {{1, 1, 1}, {}, {-2, 0, 0.5f}});
     rings->frame_start = 1;
     rings->frame_end = frames;
     rings->velocity = 2.5f;
     drawProfile(rings, 2.4, 0.25, 2);
-    startWave(rings, pond, false);
+    startWave(rings, pond, /*branch=*/false);
 }
 
 static void addFlag()
 {
     const auto cloth = [](double x, double y) { return vector(3 * x, 1.8 * y, 0); };
     __VN_Model *flag =
-        show(newModel("flag", VN_MODELTYPE_MESH, meshOver(60, 36, false, cloth), vector(2, 3, -2)),
+        show(newModel("flag", VN_MODELTYPE_MESH, meshOver(60, 36, /*round=*/false, cloth), vector(2, 3, -2)),
              newMaterial("cloth", vector(0.8, 0.2, 0.15), 0.2f));
     const auto pole = [](double round, double up) { return turned(round, 0.06, 5 * up); };
-    show(newModel("pole", VN_MODELTYPE_MESH, meshOver(16, 1, true, pole), vector(1.95, 0, -2)),
+    show(newModel("pole", VN_MODELTYPE_MESH, meshOver(16, 1, /*round=*/true, pole), vector(1.95, 0, -2)),
          newMaterial("steel", vector(0.6, 0.6, 0.65), 0.8f));
 
     // Rotated so that the wave moves the cloth out of its plane.
@@ -94,7 +96,7 @@ static void addFlag()
     wind->velocity = 2;
     wind->amplitude.extrapolation = VN_WAVEGRAPH_REPEATS;
     drawProfile(wind, 2, 0.22, 1);
-    startWave(wind, flag, false);
+    startWave(wind, flag, /*branch=*/false);
 }
 
 static void addBeads()
@@ -102,10 +104,10 @@ static void addBeads()
     __VN_Material *glass = newMaterial("pearl", vector(0.85, 0.8, 0.7), 0.9f);
     const auto bead = [](double round, double up) { return onSphere(round, up, 0.2); };
     __VN_Model *string =
-        newModel("beads", VN_MODELTYPE_MESH, meshOver(24, 16, true, bead), vector(-5, 3.5, -2));
+        newModel("beads", VN_MODELTYPE_MESH, meshOver(24, 16, /*round=*/true, bead), vector(-5, 3.5, -2));
     for (int i = 1; i < 12; ++i)
-        newModel(("bead" + std::to_string(i)).c_str(), VN_MODELTYPE_MESH, meshOver(24, 16, true, bead),
-                 vector(0.45 * i, 0, 0), {}, string);
+        newModel(("bead" + std::to_string(i)).c_str(), VN_MODELTYPE_MESH,
+                 meshOver(24, 16, /*round=*/true, bead), vector(0.45 * i, 0, 0), {}, string);
     show(string);
     for (__VN_Model *each = string; each; each = VN_modelNextSon(string, each))
         VN_materialAssociate(each, glass);
@@ -114,7 +116,7 @@ static void addBeads()
     swing->velocity = 1.5f;
     swing->amplitude.extrapolation = VN_WAVEGRAPH_REPEATS;
     drawProfile(swing, 3, 0.5, 1);
-    startWave(swing, string, true);
+    startWave(swing, string, /*branch=*/true);
 }
 
 // ---- Jelly
@@ -123,8 +125,8 @@ static VN_RelQSData *addQuickStretch(__VN_Model *model)
 {
     VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
     const int index = vn_elementOf(model)->index;
-    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0, data,
-                                   1);
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, /*rule=*/1,
+                                   /*position=*/0, data);
     return data;
 }
 
@@ -132,9 +134,9 @@ static void addJelly()
 {
     const auto ball = [](double round, double up) { return onSphere(round, up, 0.7); };
     const auto small = [](double round, double up) { return onSphere(round, up, 0.18); };
-    __VN_Model *jelly = newModel("jelly", VN_MODELTYPE_MESH, meshOver(48, 32, true, ball), {});
-    __VN_Model *cherry =
-        newModel("cherry", VN_MODELTYPE_MESH, meshOver(24, 16, true, small), vector(0, 0.85, 0), {}, jelly);
+    __VN_Model *jelly = newModel("jelly", VN_MODELTYPE_MESH, meshOver(48, 32, /*round=*/true, ball), {});
+    __VN_Model *cherry = newModel("cherry", VN_MODELTYPE_MESH, meshOver(24, 16, /*round=*/true, small),
+                                  vector(0, 0.85, 0), {}, jelly);
     show(jelly, newMaterial("lime", vector(0.35, 0.7, 0.15), 0.8f));
     VN_materialAssociate(cherry, newMaterial("cherry", vector(0.7, 0.05, 0.1), 0.9f));
 
@@ -167,8 +169,8 @@ static void makeScene(int database)
     addBeads();
     addJelly();
 
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), false);
-    addLight("sun", VN_LIGHT_INFINITE, vector(-0.6, 0.8, 0.5), vector(0.75, 0.7, 0.62), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), /*shadow=*/false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.6, 0.8, 0.5), vector(0.75, 0.7, 0.62), /*shadow=*/true);
     aim(vector(9, 6, 14), vector(0.3, 1.7, 0));
     VN_frameCurrent = 1;
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved

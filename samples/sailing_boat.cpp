@@ -78,7 +78,7 @@ static void fillWithWind(__VN_Model *const ropes[4])
             VN_Spline *shape = rope(side, wind);
             VN_splineTransferPoints(shape, static_cast<VN_Spline *>(ropes[side]->definition));
             VN_splineDispose(&shape);
-            VN_shapeAddKey(ropes[side], 0, 0);
+            VN_shapeAddKey(ropes[side], /*ask=*/0, /*fromDefinition=*/0);
         }
     }
     VN_frameCurrent = 1;
@@ -112,7 +112,7 @@ static void addBoat()
                                {}, {}, boat);
 
     const auto pole = [](double radius, double length) {
-        return meshOver(16, 1, true,
+        return meshOver(16, 1, /*round=*/true,
                         [=](double round, double up) { return turned(round, radius, length * up); });
     };
     newModel("mast", VN_MODELTYPE_MESH, pole(0.12, 9.5), vector(0, -0.5, 0), {}, boat);
@@ -128,8 +128,8 @@ static void addBoat()
     }
     fillWithWind(ropes);
 
-    addSkin("hull", ribs, true, newMaterial("planks", vector(0.65, 0.2, 0.12), 0.7f));
-    addSkin("deck", beams, false, newMaterial("deck", vector(0.7, 0.5, 0.3), 0.2f));
+    addSkin("hull", ribs, /*smooth=*/true, newMaterial("planks", vector(0.65, 0.2, 0.12), 0.7f));
+    addSkin("deck", beams, /*smooth=*/false, newMaterial("deck", vector(0.7, 0.5, 0.3), 0.2f));
     __VN_Model *sail = nullptr;
     char reason[67];
     if (!vn_createFourSidedPatch(ropes, &sail, reason))
@@ -146,12 +146,12 @@ static void makeScene(int database, const fs::path &)
     setSize(960, 540);
 
     const auto sea = [](double x, double y) { return vector(300 * x - 150, 0, 150 - 300 * y); };
-    show(newModel("sea", VN_MODELTYPE_MESH, meshOver(1, 1, false, sea), {}),
+    show(newModel("sea", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, sea), {}),
          newMaterial("water", vector(0.08, 0.25, 0.35), 0.6f, 0.35f));
     addBoat();
 
-    addLight("sun", VN_LIGHT_INFINITE, vector(0.5, 0.8, 0.6), vector(0.9, 0.85, 0.75), true);
-    addLight("sky", VN_LIGHT_INFINITE, vector(-0.4, 0.7, 0.3), vector(0.3, 0.33, 0.4), false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(0.5, 0.8, 0.6), vector(0.9, 0.85, 0.75), /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(-0.4, 0.7, 0.3), vector(0.3, 0.33, 0.4), /*shadow=*/false);
     aim(vector(13, 6, 15), vector(0, 3.4, 0));
     save(database, scene, "sailing_boat");
 }

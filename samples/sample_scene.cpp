@@ -46,7 +46,7 @@ static void addMarble(__VN_Material *material, VN_Vector dark, VN_Vector light)
         texture->colors[i] = {c.x, c.y, c.z, 0};
     }
     VN_updTxt3dTurb(texture);
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     vn_texture3Dlassociate(material, texture);
 }
 
@@ -56,11 +56,12 @@ static void addRoom(const fs::path &pictures)
 {
     __VN_Material *material = newMaterial("tiles", vector(1, 1, 1), 0.2f, 0.1f);
     addPicture(material, writePicture(pictures / "tiles", 256, tiles), VN_T2D_XZ, 14);
-    VN_Mesh *mesh =
-        meshOver(1, 1, false, [](double x, double y) { return vector(40 * x - 20, 0, 33 - 40 * y); });
+    VN_Mesh *mesh = meshOver(1, 1, /*round=*/false,
+                             [](double x, double y) { return vector(40 * x - 20, 0, 33 - 40 * y); });
     show(newModel("floor", VN_MODELTYPE_MESH, mesh, {}), material);
 
-    mesh = meshOver(1, 1, false, [](double x, double y) { return vector(40 * x - 20, 14 * y, -7); });
+    mesh =
+        meshOver(1, 1, /*round=*/false, [](double x, double y) { return vector(40 * x - 20, 14 * y, -7); });
     show(newModel("wall", VN_MODELTYPE_MESH, mesh, {}), newMaterial("plaster", vector(0.33, 0.45, 0.52), 0));
 }
 
@@ -90,19 +91,24 @@ static void addBalls(const fs::path &pictures)
     __VN_Material *marble = newMaterial("marble", vector(1, 1, 1), 0.7f);
     addMarble(marble, vector(0.25, 0.3, 0.28), vector(0.95, 0.95, 0.9));
     const auto small = [](double round, double up) { return onSphere(round, up, 0.7); };
-    show(newModel("marble", VN_MODELTYPE_MESH, meshOver(48, 24, true, small), vector(0.4, 0.7, 2.2)), marble);
+    show(
+        newModel("marble", VN_MODELTYPE_MESH, meshOver(48, 24, /*round=*/true, small), vector(0.4, 0.7, 2.2)),
+        marble);
 
     __VN_Material *glass = newMaterial("glass", vector(0.1, 0.12, 0.12), 1, 0.15f);
     glass->transp = 0.85f;
     glass->refraction = 1.3f;
     const auto drop = [](double round, double up) { return onSphere(round, up, 0.45); };
-    show(newModel("glass", VN_MODELTYPE_MESH, meshOver(48, 24, true, drop), vector(-1.5, 0.45, 2.6)), glass);
+    show(
+        newModel("glass", VN_MODELTYPE_MESH, meshOver(48, 24, /*round=*/true, drop), vector(-1.5, 0.45, 2.6)),
+        glass);
 
     __VN_Material *rubber = newMaterial("rubber", vector(1, 1, 1), 0.4f);
     addPicture(rubber, writePicture(pictures / "ball", 256, beachBall), VN_T2D_SPHERICAL, 1);
     const auto large = [](double round, double up) { return onSphere(round, up, 1); };
     __VN_Model *ball = show(
-        newModel("ball", VN_MODELTYPE_MESH, meshOver(48, 24, true, large), vector(-0.4, 1, -0.6)), rubber);
+        newModel("ball", VN_MODELTYPE_MESH, meshOver(48, 24, /*round=*/true, large), vector(-0.4, 1, -0.6)),
+        rubber);
 
     // The ball jumps twice, and touches the floor at both ends and in the middle.
     std::vector<Key> jumps;
@@ -220,9 +226,9 @@ static void addLandscape(int64_t triangles)
 
 static void addLights()
 {
-    addLight("lamp", VN_LIGHT_POINT, vector(-6, 7, 7), vector(0.4, 0.37, 0.33), false);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.2, 0.23, 0.3), false);
-    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(6, 11, 6), vector(0.9, 0.82, 0.7), true);
+    addLight("lamp", VN_LIGHT_POINT, vector(-6, 7, 7), vector(0.4, 0.37, 0.33), /*shadow=*/false);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.2, 0.23, 0.3), /*shadow=*/false);
+    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(6, 11, 6), vector(0.9, 0.82, 0.7), /*shadow=*/true);
     spot->interest = vector(-0.5, 1.5, -1);
     spot->cone = float(M_PI / 2.8);
     spot->spread = float(M_PI / 8);
@@ -249,7 +255,7 @@ static void makeLandscape(int database, int64_t triangles)
 {
     const QLN_Scene scene = newScene();
     addLandscape(triangles);
-    addLight("sun", VN_LIGHT_INFINITE, vector(0.6, 0.5, 0.3), vector(1, 0.95, 0.85), false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(0.6, 0.5, 0.3), vector(1, 0.95, 0.85), /*shadow=*/false);
     setFrames(1);
     setSize(960, 540);
     aim(vector(0, 14, 18), vector(0, 0, -12));

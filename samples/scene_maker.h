@@ -77,7 +77,7 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
     material->ambient = material->diffuse = {colour.x, colour.y, colour.z, 0};
     material->specular = {shine, shine, shine, 0};
     material->reflect = reflect;
-    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     return material;
 }
 
@@ -85,7 +85,7 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
 inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method,
                                int repeats = 1)
 {
-    std::string own = vn_ownPicture(picture, false);
+    std::string own = vn_ownPicture(picture, /*isNumbered=*/false);
     if (own.ends_with(".pic")) // textures name their pictures without suffix
         own.resize(own.size() - 4);
     if (own.empty() || !fs::exists(vn_frameFile(vn_picturePath(own) + ".pic")))
@@ -96,10 +96,10 @@ inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &pictu
     texture->method = method;
     texture->uRepeat = texture->vRepeat = int16_t(repeats);
     VN_updTxt2dEffects(texture);
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
     VN_edModelSetLTexture2D(material, texture);
-    VN_global2dMapInsert(texture, 1);
+    VN_global2dMapInsert(texture, /*frame=*/1);
     return texture;
 }
 
@@ -123,7 +123,7 @@ inline __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry,
 
 inline __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
 {
-    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     if (material)
         VN_materialAssociate(root, material);
     return root;
@@ -137,7 +137,7 @@ inline void addRoom()
         return vector(60 * u - 30, 6 * (1 - cos(turn)) + std::max(0.0, distance - 3 * M_PI),
                       -std::min(distance, 0.0) - 6 * sin(turn));
     };
-    show(newModel("room", VN_MODELTYPE_MESH, meshOver(1, 80, false, room), {}),
+    show(newModel("room", VN_MODELTYPE_MESH, meshOver(1, 80, /*round=*/false, room), {}),
          newMaterial("paper", {0.62f, 0.64f, 0.66f}, 0));
 }
 
@@ -153,7 +153,8 @@ inline fcurve *newCurve(VN_FcurveType type, void *object, VN_Interpolation inter
 {
     fcurve *curve = VN_fcurveAllocate(type, object);
     for (const Key &key : keys)
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, interpolation));
+        VN_fcurveAddKey(
+            curve, VN_fkeyFrameCreate(key.frame, key.value, /*slope=*/0, /*slopeFlags=*/0, interpolation));
     return curve;
 }
 
@@ -174,7 +175,7 @@ inline light *addLight(const char *name, VN_LightType type, VN_Vector position, 
     source->colour = {colour.x, colour.y, colour.z, 0};
     source->shadowType = shadow ? VN_SHADOW_TRACED : VN_SHADOW_NONE;
     source->umbra = 0.1f;
-    VN_graflistAddData(vn_currentGrafList(), source, VN_lightGetGrafType(source), 0);
+    VN_graflistAddData(vn_currentGrafList(), source, VN_lightGetGrafType(source), VN_ADD_UNSELECTED);
     return source;
 }
 
@@ -203,7 +204,7 @@ inline void aim(VN_Vector from, VN_Vector at)
     camera->interest = at;
     camera->fov = float(M_PI / 5);
     reachFor(camera, length(at - from));
-    VN_elemdictSetDirty(vn_elementOf(camera), 1);
+    VN_elemdictSetDirty(vn_elementOf(camera), /*dirty=*/1);
 }
 
 struct View {
@@ -294,11 +295,12 @@ inline int openDatabase(const fs::path &folder)
     if (isThere)
         check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
     else
-        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
+        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), /*writeList=*/0,
+                              &database),
               "making the database");
     int former, swapped;
     // Pictures are saved there, too
-    check(QLN_databaseSwap(0, &database, &former, &swapped), "choosing the database");
+    check(QLN_databaseSwap(/*input=*/0, &database, &former, &swapped), "choosing the database");
     return database;
 }
 
@@ -317,7 +319,7 @@ inline int makeScenes(int count, char **arguments, const char *usage,
         fs::create_directories(folder.parent_path());
         VN_tellsProgress = 0; // only the names of the scenes are printed
         VN_errorSetOutputMode(VN_OUTPUT_STDERR);
-        check(QLN_Init(findResources().c_str(), 0), "starting");
+        check(QLN_Init(findResources().c_str(), /*loadDatabases=*/0), "starting");
         VN_uniqueNameFlag = 0; // names are unique and need no numbers
         make(openDatabase(folder), folder);
     } catch (const std::exception &failure) {

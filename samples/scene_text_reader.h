@@ -595,7 +595,7 @@ class SceneReader
     void readCurve()
     {
         curves.insert(name());
-        const Knots knots = readKnots(0);
+        const Knots knots = readKnots(/*nbRange=*/0);
         readPoints(knots.nbPoints(), knots.basis.isRational);
     }
 
@@ -603,15 +603,15 @@ class SceneReader
     {
         const std::string key = name();
         const Material &look = material();
-        const Knots u = readKnots(2), v = readKnots(2);
+        const Knots u = readKnots(/*nbRange=*/2), v = readKnots(/*nbRange=*/2);
         const std::vector<size_t> points = readPoints(u.nbPoints() * v.nbPoints(), u.basis.isRational);
 
         int nbTextures = 0;
         for (; words->peek().is("texture") || words->peek().is("volume"); ++nbTextures) {
             take("volume");
             expect("texture");
-            const Knots along = readKnots(0), across = readKnots(0);
-            readPoints(along.nbPoints() * across.nbPoints(), false);
+            const Knots along = readKnots(/*nbRange=*/0), across = readKnots(/*nbRange=*/0);
+            readPoints(along.nbPoints() * across.nbPoints(), /*areWeighted=*/false);
         }
         if (nbTextures < look.nbSpaces)
             words->refuse("the surface has fewer textures than its material wants");

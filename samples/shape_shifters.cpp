@@ -29,15 +29,15 @@ static void setPoints(__VN_Model *model, int columns, int rows, const Move &at)
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = at(double(i % columns) / columns, double(i / columns) / rows);
-    VN_meshComputesPolygonNormal(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
 }
 
 static void saveShape(__VN_Model *model, int frame, int columns, int rows, const Move &at)
 {
     setPoints(model, columns, rows, at);
     VN_frameCurrent = frame;
-    VN_shapeAddKey(model, 0, 0);
+    VN_shapeAddKey(model, /*ask=*/0, /*fromDefinition=*/0);
 }
 
 // ---- A vase
@@ -59,9 +59,9 @@ static void addVase()
         return vector(p.x * spikes, p.y + 1.6, p.z * spikes);
     };
 
-    __VN_Model *model =
-        show(newModel("vase", VN_MODELTYPE_MESH, meshOver(columns, rows, true, vase), vector(-4.2, 0, 0)),
-             newMaterial("glaze", vector(0.15, 0.4, 0.65), 0.8f));
+    __VN_Model *model = show(newModel("vase", VN_MODELTYPE_MESH,
+                                      meshOver(columns, rows, /*round=*/true, vase), vector(-4.2, 0, 0)),
+                             newMaterial("glaze", vector(0.15, 0.4, 0.65), 0.8f));
     model->shapeInterp = VN_SHAPES_CARDINAL;
     saveShape(model, 1, columns, rows, vase);
     saveShape(model, 33, columns, rows, bottle);
@@ -104,9 +104,9 @@ static void addFace()
         return [=](double round, double up) { return onFace(look, round, up); };
     };
     const Expression calm = {};
-    __VN_Model *model = show(
-        newModel("face", VN_MODELTYPE_MESH, meshOver(columns, rows, true, with(calm)), vector(0, 1.9, 0)),
-        newMaterial("clay", vector(0.8, 0.5, 0.35), 0.2f));
+    __VN_Model *model = show(newModel("face", VN_MODELTYPE_MESH,
+                                      meshOver(columns, rows, /*round=*/true, with(calm)), vector(0, 1.9, 0)),
+                             newMaterial("clay", vector(0.8, 0.5, 0.35), 0.2f));
     model->shapeInterp = VN_SHAPES_WEIGHTED;
     model->shapeWeight = 1; // each shape adds its difference from the calm face
     const Expression looks[] = {{0.6, 0, 0}, {0, 1, 0}, {0, 0, 1}};
@@ -125,7 +125,8 @@ static void addFace()
     for (int i = 0; i < count; ++i) {
         VN_fcurveRemoveAllKeys(curves[i]);
         for (const Key &key : weights[i])
-            VN_fcurveAddKey(curves[i], VN_fkeyFrameCreate(key.frame, key.value, 0, 0, VN_INTERP_FLAT));
+            VN_fcurveAddKey(curves[i], VN_fkeyFrameCreate(key.frame, key.value, /*slope=*/0, /*slopeFlags=*/0,
+                                                          VN_INTERP_FLAT));
     }
 }
 
@@ -138,13 +139,13 @@ static void addPudding()
         const VN_Vector p = onSphere(round, 0.5 * up + 0.5, 1.5);
         return vector(p.x, p.y * 0.9, p.z);
     };
-    __VN_Model *model = show(
-        newModel("pudding", VN_MODELTYPE_MESH, meshOver(columns, rows, true, pudding), vector(4.2, 0, 0)),
-        newMaterial("jelly", vector(0.75, 0.15, 0.3), 0.7f));
+    __VN_Model *model = show(newModel("pudding", VN_MODELTYPE_MESH,
+                                      meshOver(columns, rows, /*round=*/true, pudding), vector(4.2, 0, 0)),
+                             newMaterial("jelly", vector(0.75, 0.15, 0.3), 0.7f));
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
 
     for (const double side : {-0.7, 0.7}) {
-        kluster *horn = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+        kluster *horn = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
         const auto toTip = [=](const VN_Vector &p) {
             return exp(-(pow(p.x - side, 2) + pow(p.z, 2)) / 0.05);
         };
@@ -177,14 +178,14 @@ static void makeScene(int database)
     setSize(960, 540);
 
     const auto ground = [](double x, double y) { return vector(400 * x - 200, 0, 20 - 400 * y); };
-    show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, ground), {}),
+    show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, ground), {}),
          newMaterial("table", vector(0.6, 0.6, 0.62), 0));
     addVase();
     addFace();
     addPudding();
 
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), false);
-    addLight("sun", VN_LIGHT_INFINITE, vector(-0.6, 0.8, 0.5), vector(0.75, 0.7, 0.62), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.6, 0.8), vector(0.35, 0.36, 0.4), /*shadow=*/false);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.6, 0.8, 0.5), vector(0.75, 0.7, 0.62), /*shadow=*/true);
     aim(vector(0, 4.2, 15), vector(0, 2.3, 0));
     VN_frameCurrent = 1;
     VN_sceneFrameUpdate(VN_frameCurrent); // so that the state of this frame is saved

@@ -15,7 +15,7 @@
 static int kindOf(int nb, const QLN_SubElem *handles)
 {
     for (int i = 0; i < nb; ++i)
-        if (handles[i].kind != 0)
+        if (handles[i].kind != QLN_PART_NONE)
             return handles[i].kind;
     return 0;
 }

@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 #include <string.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <string>
@@ -100,6 +101,8 @@ static bool copySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
     return true;
 }
 
+static constexpr int deformedGeometry = 2; // a mode for writing: geometry as it is deformed now
+
 static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, bool force,
                                         int *ask, const std::vector<std::string> &superfluous)
 {
@@ -150,7 +153,7 @@ int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
             rename.keep();
 
             AllOrNone files;
-            const TemporaryValue deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
+            const TemporaryValue deformed(VN_saveCurrGeom, mode == deformedGeometry ? 1 : 0);
             if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, force, &ask, superfluous) ||
                 (!setupFile.empty() && !copySetupFile(db, VN_elemDicts[dict])))
                 return false;
@@ -201,7 +204,7 @@ QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element, 
         return qln_readElement(VN_elemDicts[dict], db, chapter, file, "QLN_dbElemRead()", &index);
     });
 
-    return status == 0 ? QLN_elemInit(elem, dict, chapter, index, -1) : nullptr;
+    return status == 0 ? QLN_elemInit(elem, dict, chapter, index, /*groupid=*/-1) : nullptr;
 }
 
 int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode)
@@ -217,7 +220,7 @@ int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode)
         return status;
 
     VN_pDbiout = db;
-    const TemporaryValue deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
+    const TemporaryValue deformed(VN_saveCurrGeom, mode == deformedGeometry ? 1 : 0);
     const QLN_Scene handle = qln_sceneOfDict(elem->ed);
     return qln_inScene(&handle,
                        [&] { return qln_writeElement(dict, db, elem, element, "QLN_dbElemWrite()"); });
@@ -286,7 +289,7 @@ int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element)
 {
     std::string path;
     return lockPath(dbase, chapter, element, "QLN_dbElemIsLocked()", &path) == 0 &&
-           !(VN_dbGetFileAccess(path.c_str()) & 0200);
+           !(VN_dbGetFileAccess(path.c_str()) & S_IWUSR);
 }
 
 int QLN_dbElemSetLock(int dbase, const char *chapter, const char *element, int lock)

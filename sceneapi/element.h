@@ -80,7 +80,7 @@ struct QLN_SubElem {
     float value;    // parameter of an iso curve, or time of a key in seconds
 };
 
-// el null: returns a new handle, which the caller frees
+// Fills a handle. `elemid` -1: it names no element. el null: returns a new handle, which the caller frees
 QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int wantedChapter, int elemid, int groupid);
 
 // VN_ERR_ELEMENT, without a message: there is no such element. Deleted elements are found, too

@@ -125,7 +125,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
 
     // Code that goes through the live elements expects a record behind each.
     if (elem->deleteState == VN_ELEM_LIVE && !elem->data)
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, /*del=*/1);
     return VN_error(VN_ERR_READ_ELEMENT, caller, name.c_str());
 }
 
@@ -186,7 +186,7 @@ int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, 
 
         int index;
         const int status = qln_readElement(vn_currentDict(), db, chapter, file, "QLN_elementLoad:", &index);
-        QLN_elemInit(el, scene->dictIndex, chapter, index, -1);
+        QLN_elemInit(el, scene->dictIndex, chapter, index, /*groupid=*/-1);
         return status;
     });
 }
@@ -369,9 +369,10 @@ int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, bool sceneOnly, 
         return VN_error(VN_ERR_DELETE_SCENE, caller, scene);
 
     LockWhenWriting lock(db);
-    const int result = VN_dbMSceneFilesMoveDel(db, nullptr, &file.dict, nullptr, file.list, nullptr,
-                                               file.picked, /*copy=*/0, mode, /*pics=*/0, sceneOnly,
-                                               /*remote=*/0, /*ask=*/0, /*force=*/0, /*rename=*/0, nullptr);
+    const int result =
+        VN_dbMSceneFilesMoveDel(db, /*dst=*/nullptr, &file.dict, /*dstDict=*/nullptr, file.list,
+                                /*unusedList=*/nullptr, file.picked, /*copy=*/0, mode, /*pics=*/0, sceneOnly,
+                                /*remote=*/0, /*ask=*/0, /*force=*/0, /*rename=*/0, /*name=*/nullptr);
     lock.end();
     return isOneOf(result, {VN_DBM_SCENE_FILE_DELETED, VN_DBM_SCENE_DELETED}) ? 0 : VN_ERR_DELETE_SCENE;
 }

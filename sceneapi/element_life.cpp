@@ -34,7 +34,7 @@ static bool makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type,
 
     int chapter, index;
     if (node && VN_elemdictFindElemFromGrafNode(node, &chapter, &index)) {
-        QLN_elemInit(el, scene->dictIndex, chapter, index, -1);
+        QLN_elemInit(el, scene->dictIndex, chapter, index, /*groupid=*/-1);
         return true;
     }
 
@@ -125,7 +125,7 @@ static int destroyObject(const QLN_Scene *scene, QLN_Elem *el)
 
     if (const int status = qln_elementDestroy(scene, elem))
         return status;
-    QLN_elemInit(el, -1, -1, -1, -1);
+    QLN_elemInit(el, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
 
     return 0;
 }

@@ -54,7 +54,7 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
         return nullptr;
     }
 
-    return QLN_elemInit(out, ed, chapid, index, -1);
+    return QLN_elemInit(out, ed, chapid, index, /*groupid=*/-1);
 }
 
 // --- through a chapter
@@ -174,7 +174,8 @@ static QLN_Elem *relatedCurve(const QLN_Elem *el, int group, int fcvId, FindCurv
 
     const int from = fcvId == anyCurve ? 0 : fcvId, to = fcvId == anyCurve ? lastCurve : fcvId;
     int relation = 0, index = -1;
-    const __VN_Elem *curveElem = find(dict, elem, 1, group, from, to, chapters::animation, &relation, &index);
+    const __VN_Elem *curveElem =
+        find(dict, elem, VN_FORWARD, group, from, to, chapters::animation, &relation, &index);
     if (curveElem && relation >= VN_REL_MOD_ANIMATION && relation <= VN_REL_SHP_ANIMATION)
         curveElem = VN_elemdictFindRangeNextRelatedElem(dict, elem, VN_FORWARD, group, from, to,
                                                         chapters::animation, &relation, &index);

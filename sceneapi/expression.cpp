@@ -213,7 +213,7 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
             VN_expressDataDispose(parsed);
             return internalError(__LINE__);
         }
-        QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
+        QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, /*groupid=*/-1);
         const int status = refuseCycle(elem);
         if (status)
             qln_expressionDestroy(scene, expr); // a cycle keeps the whole scene from being evaluated
@@ -264,7 +264,7 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
             return status;
         const int status = refuseCycle(former.target);
         if (status)
-            install(backup.release(), true);
+            install(backup.release(), /*isRestored=*/true);
         return status;
     });
 }
@@ -276,7 +276,7 @@ int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression)
             if (!vn_expUninstall(vn_currentDict(), installed.target, installed.targetChapter,
                                  installed.target->index, installed.link->serial))
                 return internalError(__LINE__);
-            QLN_elemInit(expression, -1, -1, -1, -1);
+            QLN_elemInit(expression, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
             return 0;
         });
 }
@@ -466,7 +466,8 @@ int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, shor
                              track.name.c_str(), tracknamelens[i], tracknames[i],
                              "expressionGetElements(): tracknamelens: Output buffer size is too small"))
                     return status;
-                QLN_elemInit(&elems[i], exists ? scene->dictIndex : -1, track.chapter, track.elem, -1);
+                QLN_elemInit(&elems[i], exists ? scene->dictIndex : -1, track.chapter, track.elem,
+                             /*groupid=*/-1);
             }
             return nb == int(allTracks.size()) ? 0 : miscounted();
         });
@@ -559,7 +560,7 @@ int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem
         const bool exists = i < int(indexes.size());
         QLN_elemInit(&expressions[i], exists ? scene->dictIndex : -1,
                      exists ? scene->chapIds.id[VN_CHAP_EXPRESSIONS] : -1, exists ? indexes[size_t(i)] : -1,
-                     -1);
+                     /*groupid=*/-1);
     }
     return *count == int(indexes.size())
                ? 0

@@ -262,7 +262,7 @@ int QLN_holeGetNbVertices(const QLN_Scene *scene, const QLN_Elem *face, int nbHo
     return withHoles("QLN_holeGetNbVertices():", scene, face, nbHoles, holes, nbVertices,
                      "nbVertices:", [=](__VN_Model *, const VN_Face *record) {
                          for (int i = 0; i < nbHoles; ++i)
-                             if (holes[i].kind != 0)
+                             if (holes[i].kind != QLN_PART_NONE)
                                  nbVertices[i] = nbPointsOf(record, holes[i].index);
                          return 0;
                      });
@@ -276,7 +276,7 @@ int QLN_holeDestroy(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, Q
                          // change
                          std::vector<int> deletedHoles;
                          for (int i = 0; i < nbHoles; ++i)
-                             if (holes[i].kind != 0)
+                             if (holes[i].kind != QLN_PART_NONE)
                                  deletedHoles.push_back(holes[i].index + 1 - firstHole(record));
                          std::sort(deletedHoles.begin(), deletedHoles.end(), std::greater<>());
                          deletedHoles.erase(std::unique(deletedHoles.begin(), deletedHoles.end()),
@@ -316,8 +316,9 @@ int QLN_holeExtract(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, Q
         function, scene, face, nbHoles, holes, curves, "curves:", [=](__VN_Model *model, VN_Face *) {
             int nbGood = 0;
             for (int i = 0; i < nbHoles; ++i) {
-                QLN_elemInit(&curves[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], -1, -1);
-                if (holes[i].kind == 0)
+                QLN_elemInit(&curves[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], /*elemid=*/-1,
+                             /*groupid=*/-1);
+                if (holes[i].kind == QLN_PART_NONE)
                     continue;
                 holes[i].status = extract(scene, model, holes[i], &curves[i]);
                 nbGood += holes[i].status == 0;

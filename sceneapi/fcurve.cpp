@@ -144,12 +144,12 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
 // element that has the same index in the right chapter.
 static bool isAttributeOf(int chapter, int attribute)
 {
-    static constexpr int anyChapter = -10;
     int relation, group, rule, component, source;
     VN_attdictGetInfoFromFcurve(&VN_ATD, attribute, &relation, &group, &rule, &component);
+
     return VN_reldictGetRelAttributes(&VN_RD, relation, rule, /*unused=*/0, &source, nullptr, nullptr,
                                       nullptr, nullptr, nullptr) &&
-           (source == chapter || source == anyChapter);
+           (source == chapter || source == VN_ANY_CHAPTER);
 }
 
 // The curve of an attribute. *found 0: the element has no such attribute
@@ -194,7 +194,7 @@ int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attrib
         int index = -1;
         if (const int status = makeCurve(element, elem, attribute, &index))
             return status;
-        QLN_elemInit(fcurve, scene->dictIndex, chapters::animation, index, -1);
+        QLN_elemInit(fcurve, scene->dictIndex, chapters::animation, index, /*groupid=*/-1);
 
         return 0;
     });
@@ -216,7 +216,7 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
             if (index < 0)
                 return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve element id");
         }
-        QLN_elemInit(fcurve, scene->dictIndex, chapters::animation, index, -1);
+        QLN_elemInit(fcurve, scene->dictIndex, chapters::animation, index, /*groupid=*/-1);
 
         return 0;
     });
@@ -332,7 +332,7 @@ int QLN_fcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
             return status;
         if (const int status = destroy(curve, record))
             return status;
-        QLN_elemInit(fcurve, -1, -1, -1, -1);
+        QLN_elemInit(fcurve, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
 
         return 0;
     });

@@ -84,7 +84,7 @@ static int eachKey(const Keys &call, Work work, Finish finish)
         int nbFound = 0;
         for (int i = 0; i < call.count; ++i) {
             QLN_SubElem &handle = call.handles[i];
-            if (handle.kind == 0)
+            if (handle.kind == QLN_PART_NONE)
                 continue;
             VN_Fcvkey *key = findKey(curve, handle.value);
             handle.status = key ? 0 : VN_error(VN_ERR_ERROR, "fcurveKeyQLN2VN(): Key not found");

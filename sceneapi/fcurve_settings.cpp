@@ -151,7 +151,7 @@ static int internalError(int line)
 
 int qln_activationCreate(const QLN_Scene *, VN_ARelation *relation, int chapter, int index)
 {
-    // The new curve is 1 at all times.
+    // The new curve is 1 at all times: its only key lies long before any frame.
     fcurve *curve = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
     VN_Fcvkey *key = curve ? vn_newKey(-1e6f, 1, curve->interp) : nullptr;
     if (!key || VN_fcurveAddKey(curve, key) == -1) {
@@ -204,7 +204,7 @@ static int findActivation(const char *unsupported, const QLN_Scene *scene, const
         return 0;
     });
 
-    QLN_elemInit(result, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
+    QLN_elemInit(result, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, /*groupid=*/-1);
     return status;
 }
 

@@ -38,7 +38,7 @@ int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
         __VN_GrafNode *node = vn_sceneTakeModel(model, /*select=*/false);
         if (!node || !VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             return VN_error(VN_ERR_INTERNAL, "build/foreign", __LINE__);
-        QLN_elemInit(root, scene->dictIndex, chapter, index, -1);
+        QLN_elemInit(root, scene->dictIndex, chapter, index, /*groupid=*/-1);
         return 0;
     });
 }

@@ -59,8 +59,9 @@ int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode)
     if (const int status = qln_refuseNull("QLN_gpropsSetDisplayMode():", {{props, "gprops:"}}))
         return status;
 
-    // Indexed by QLN_DRAW_; bits of VN_GraphicProps::dispType
-    static constexpr int modes[] = {0x4, 0x8, 0x10, 0x88};
+    // Indexed by QLN_DRAW_
+    static constexpr int modes[] = {VN_DRAW_WIRE, VN_DRAW_SHADED, VN_DRAW_TEXTURED,
+                                    VN_DRAW_SHADED | VN_DRAW_MATTE};
     const bool isKnown = mode >= 0 && mode < int(std::size(modes));
     const int status = VN_gpropsSetDisplayMode(props, isKnown ? modes[mode] : 0);
     if (status)

@@ -15,7 +15,7 @@
 void qln_fcurveHandle(const QLN_Scene *scene, fcurve *curve, QLN_Elem *handle)
 {
     const int index = curve ? vn_indexOf(vn_elementOf(curve)) : -1;
-    QLN_elemInit(handle, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
+    QLN_elemInit(handle, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, /*groupid=*/-1);
 }
 
 int qln_weightFcurves(const char *function, const QLN_Scene *scene, const vn_KeySeries &series, int nbKeys,
@@ -35,6 +35,6 @@ int qln_weightFcurves(const char *function, const QLN_Scene *scene, const vn_Key
         return mismatch;
 
     for (int i = nbFilled; i < count; ++i)
-        QLN_elemInit(&handles[i], -1, -1, -1, -1);
+        QLN_elemInit(&handles[i], /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
     return complain(VN_ERR_ERROR, " Error getting fcurve element id");
 }

@@ -93,7 +93,7 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
         branch = branch != 0;
-        QLN_elemInit(lattice, -1, -1, -1, -1);
+        QLN_elemInit(lattice, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
         if (const char *why = whyNoLattice(model, branch, nx, ny, nz))
             return complain(VN_ERR_ERROR, function, why);
         const int cells[3] = {nx, ny, nz};
@@ -106,7 +106,8 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
         const __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
         if (!elem)
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
-        QLN_elemInit(lattice, scene->dictIndex, scene->chapIds.id[VN_CHAP_LATTICES], elem->index, -1);
+        QLN_elemInit(lattice, scene->dictIndex, scene->chapIds.id[VN_CHAP_LATTICES], elem->index,
+                     /*groupid=*/-1);
         return 0;
     });
 }
@@ -120,7 +121,7 @@ int QLN_modelRemoveLattice(const QLN_Scene *scene, const QLN_Elem *element, QLN_
         if (!VN_modelRemoveLattice(record.model, record.branch, /*updateDependents=*/1))
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
         VN_latticeTouch(record.model, record.branch);
-        QLN_elemInit(lattice, -1, -1, -1, -1);
+        QLN_elemInit(lattice, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
         return 0;
     });
 }
@@ -320,7 +321,7 @@ int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, cons
 
     return withLattice(scene, element, lattice, [&](const LatticeAndKeys &record) {
         const int newKey = vn_latticeInsertKey(record.model, record.branch, time);
-        if (newKey == -2)
+        if (newKey == -2) // there is already a key
             return complain(VN_ERR_ERROR, function,
                             "Key already exists at given time.  Must first remove existing key");
         if (newKey < 0)

@@ -53,7 +53,7 @@ int QLN_modelDestroyBranch(const QLN_Scene *scene, const QLN_Elem *element); // 
 
 // --- Place. Angles are degrees about X, then Y, then Z. coordSys is a QLN_CoordSys: relative to the parent, or in the
 // world. withGeometry 0 moves only the centre, and the points stay; branch 0 leaves the children where they are. Errors
-// 100 to 112: this model can't be transformed that way, and the message tells why
+// of vn_TransformRefusal: this model can't be transformed that way, and the message tells why
 
 int QLN_modelGetScaling(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float *x, float *y,
                         float *z);

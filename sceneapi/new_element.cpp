@@ -42,7 +42,7 @@ int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const
     VN_edVantElemChangeName(mainElem, chapter, name.c_str());
     if (mainIndex != index)
         rename(elem, chapter, interestName);
-    QLN_elemInit(element, scene->dictIndex, chapter, index, -1);
+    QLN_elemInit(element, scene->dictIndex, chapter, index, /*groupid=*/-1);
 
     return 0;
 }

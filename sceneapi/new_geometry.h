@@ -101,7 +101,7 @@ int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elemen
         size_t next = 0;
         const auto takeShapes = [&](__VN_Elem *, __VN_Model *model) {
             if (const int refused =
-                    qln_modelEditSubstituteExtended(model, QLN_GEOM_ORIGINAL, 0, copies[next]))
+                    qln_modelEditSubstituteExtended(model, QLN_GEOM_ORIGINAL, /*index=*/0, copies[next]))
                 return refused;
             copies[next++] = nullptr;
             for (int shape = 1; shape < model->nbdef; ++shape)

@@ -43,7 +43,7 @@ static int verifyArgs(const Description &given)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nDegree:");
     if (given.nbVertices <= given.degree || given.nbVertices > qln_mostPoints)
         return VN_error(VN_ERR_BAD_ARGUMENT, "nCtrlVertices:");
-    if (given.param < 0 || given.param > 4)
+    if (given.param < VN_KNOTS_UNIFORM || given.param > VN_KNOTS_CENTRIPETAL)
         return VN_error(VN_ERR_BAD_ARGUMENT, "param:");
     return qln_refuseInfinite("QLN_nurbsCurveEdit():", given.nbVertices, given.vertices,
                               VN_MODELTYPE_NURBS_CURVE);
@@ -159,7 +159,7 @@ int QLN_nurbsCurveSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType
         if (const int status = qln_checkKnots(function, curve->dir, knots, &good))
             return status;
         qln_takeKnots(&curve->dir, good);
-        curve->uniformity = 2; // keeps these knots
+        curve->uniformity = VN_KNOTS_NON_UNIFORM; // keeps these knots
         VN_nurbsCrvAnimUpdate(curve);
         qln_knotsChanged(model, geom);
         return 0;

@@ -8,9 +8,8 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct QLN_SubElem;
 
-// NURBS curves, from weighted vertices. curve.h measures and evaluates them. `param` says how the knots are made:
-// 0 evenly, 3 by the lengths between the vertices, 4 by their square roots; core/geometry/nurbs.h has all five. There are
-// vertices + degree - 1 knots, of a closed curve vertices + 1.
+// NURBS curves, from weighted vertices. curve.h measures and evaluates them. `param` says how the knots are made: a
+// VN_NurbsKnots (core/geometry/nurbs.h). There are vertices + degree - 1 knots, of a closed curve vertices + 1.
 
 int QLN_nurbsCurveCreate(const QLN_Scene *scn, int degree, int param, short closed, int nbCtrlVertices,
                          const QLN_DVector *ctrlVertices, QLN_Elem *pelmCrv);

@@ -39,6 +39,6 @@ void qln_shiftDefinitions(__VN_Model *model, Change change)
         change(definition, forFirst);
         forFirst = nullptr; // all shapes change alike, so the table is filled once
     }
-    VN_indexModifPropagate(model, &table, 1);
+    VN_indexModifPropagate(model, &table, /*withClusterElements=*/1);
     VN_modelTouchGeometry(model);
 }

@@ -48,7 +48,7 @@ static int verifyArgs(const char *function, const Description &given)
     for (int i = 0; i < 2; ++i)
         if (given.nbVertices[i] <= given.degree[i] || given.nbVertices[i] > qln_mostPoints)
             return VN_error(VN_ERR_BAD_ARGUMENT, "nbCtrlVertices:");
-    if (given.param < 0 || given.param > 4)
+    if (given.param < VN_KNOTS_UNIFORM || given.param > VN_KNOTS_CENTRIPETAL)
         return VN_error(VN_ERR_BAD_ARGUMENT, "param:");
     return qln_refuseInfinite(function, int64_t(given.nbVertices[0]) * given.nbVertices[1], given.vertices,
                               VN_MODELTYPE_NURBS_SURFACE);
@@ -196,7 +196,7 @@ int QLN_nurbsSurfaceSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomTy
             qln_takeKnots(&surface->uDir, goodU);
         if (nbKnotsV)
             qln_takeKnots(&surface->vDir, goodV);
-        surface->uniformity = 2; // keeps these knots
+        surface->uniformity = VN_KNOTS_NON_UNIFORM; // keeps these knots
         qln_knotsChanged(model, geom);
         return 0;
     });

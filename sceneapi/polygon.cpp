@@ -14,7 +14,7 @@ static int eachPolygon(const qln_MeshParts &call, Work work)
 {
     return qln_withMeshParts(call, QLN_PART_POLYGON, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
         for (int i = 0; i < call.count; ++i)
-            if (call.handles[i].kind != 0)
+            if (call.handles[i].kind != QLN_PART_NONE)
                 work(mesh->polygons[call.handles[i].index], i);
         return 0;
     });
@@ -25,7 +25,7 @@ static int eachEdge(const qln_MeshParts &call, Work work)
 {
     return qln_withMeshParts(call, QLN_PART_EDGE, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
         for (int i = 0; i < call.count; ++i)
-            if (call.handles[i].kind != 0)
+            if (call.handles[i].kind != QLN_PART_NONE)
                 work(vn_meshEdge(mesh, call.handles[i].index), i);
         return 0;
     });
@@ -122,7 +122,7 @@ static void averageCorners(VN_Mesh *mesh, const std::vector<VN_Vector> &normals,
     for (int i = 0; i < mesh->nbPolygons; ++i)
         mesh->polygons[i].normal = normals[i];
     for (int i = 0; i < nb; ++i) {
-        if (given[i].kind == 0)
+        if (given[i].kind == QLN_PART_NONE)
             continue;
         const VN_Polygon &polygon = mesh->polygons[given[i].index];
         for (int k = 0; k < polygon.nbNodes; ++k)
@@ -149,7 +149,7 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
             std::vector<VN_Vector> normals = normalsOf(mesh);
             mesh->flags &= uint16_t(~VN_MESH_FACETED);
             for (int i = 0; i < nb; ++i) {
-                if (sub_el[i].kind == 0)
+                if (sub_el[i].kind == QLN_PART_NONE)
                     continue;
                 VN_Polygon &polygon = mesh->polygons[sub_el[i].index];
                 const VN_Vector givenNormal = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
@@ -203,11 +203,11 @@ int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int n
             for (int i = 0; i < nb; ++i) {
                 QLN_SubElem &polygon = sub_el1[i];
                 const int room = std::max(nb_vtx[i], 0);
-                const bool valid = polygon.kind != 0;
+                const bool valid = polygon.kind != QLN_PART_NONE;
                 const int corners = valid ? mesh->polygons[polygon.index].nbNodes : room;
                 for (int j = 0; j < std::min(room, corners); ++j) {
-                    slots[j] = qln_subElement(el, polygon.geom, polygon.shape, valid ? QLN_PART_CORNER : 0,
-                                              polygon.index);
+                    slots[j] = qln_subElement(el, polygon.geom, polygon.shape,
+                                              valid ? QLN_PART_CORNER : QLN_PART_NONE, polygon.index);
                     slots[j].index2 = j;
                 }
                 slots += room;
@@ -266,7 +266,8 @@ static int setMarks(const char *function, const QLN_Scene *scene, const QLN_Elem
                                  while (void *definition = VN_modelNextDefGet(model, &iterator)) {
                                      auto *mesh = static_cast<VN_Mesh *>(definition);
                                      for (int i = 0; i < nb; ++i) {
-                                         if (sub_el[i].kind == 0 || sub_el[i].index >= mesh->nbPolygons)
+                                         if (sub_el[i].kind == QLN_PART_NONE ||
+                                             sub_el[i].index >= mesh->nbPolygons)
                                              continue;
                                          uint16_t &marks = mesh->polygons[sub_el[i].index].flags;
                                          marks = uint16_t(flags[i] ? marks | mark : marks & ~mark);

@@ -34,7 +34,7 @@ static int eachPolygon(const qln_MeshParts &call, const char *noMaterial, Work w
         int nbGood = 0;
         for (int i = 0; i < call.count; ++i) {
             QLN_SubElem &polygon = call.handles[i];
-            if (polygon.kind == 0)
+            if (polygon.kind == QLN_PART_NONE)
                 continue;
             polygon.status = work(i, model, mesh);
             nbGood += polygon.status == 0;
@@ -57,7 +57,7 @@ int QLN_polygonGetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
                            if (!material)
                                return int(QLN_ERR_NO_TEXTURE);
                            QLN_elemInit(&el2[i], el1->ed, scene->chapIds.id[VN_CHAP_MATERIALS],
-                                        vn_indexOf(vn_elementOf(material)), -1);
+                                        vn_indexOf(vn_elementOf(material)), /*groupid=*/-1);
                            return 0;
                        });
 }
@@ -155,7 +155,7 @@ int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
 
     const std::vector<size_t> starts = textureStarts(nb, nb_t2d);
     for (size_t i = 0; i < starts.back(); ++i)
-        QLN_elemInit(&el2[i], el1->ed, -1, -1, -1);
+        QLN_elemInit(&el2[i], el1->ed, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
     bool miscounted = false;
     const int status = eachPolygon(
         {function, scene, el1, nb, sub_el}, "QLN_polygonGetTexture2D(): Model has no material",
@@ -164,7 +164,7 @@ int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
             const size_t room = starts[size_t(i) + 1] - starts[size_t(i)];
             for (size_t j = 0; j < std::min(room, ownTextures.size()); ++j)
                 QLN_elemInit(&el2[starts[size_t(i)] + j], el1->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D],
-                             vn_indexOf(vn_elementOf(ownTextures[j])), -1);
+                             vn_indexOf(vn_elementOf(ownTextures[j])), /*groupid=*/-1);
             miscounted |= room != ownTextures.size();
             return room == ownTextures.size() ? 0 : int(QLN_ERR_COUNT);
         });
@@ -192,7 +192,7 @@ static int addTexture(const QLN_Scene *scene, const QLN_Elem *model, __VN_Materi
 {
     QLN_Elem owner;
     QLN_elemInit(&owner, scene->dictIndex, scene->chapIds.id[VN_CHAP_MATERIALS],
-                 vn_indexOf(vn_elementOf(material)), -1);
+                 vn_indexOf(vn_elementOf(material)), /*groupid=*/-1);
 
     const qln_AttachmentCall call = {"polygonSetTexture2D():", scene, &owner, texture};
     return qln_withAttachment<__VN_Material>(

@@ -38,6 +38,9 @@ struct Special {
 };
 } // namespace
 
+// For deformations: `surface` and `branch` as in qln_modelRelationDestroyDeform
+static constexpr int onCurve = 0, onSurface = 1, alone = 0, withBranch = 1;
+
 template <int (*bend)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *, int), int branch>
 static int createDeform(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
 {
@@ -61,7 +64,8 @@ static int createClusterCentre(const QLN_Scene *scene, const QLN_Elem *active, c
     return qln_modelRelationCreateClusterCtr(scene, &active[0], &active[1], passive);
 }
 
-template <int include>
+// Puts a model on the list of a selective light, or removes it
+template <bool isListed>
 static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_Elem *lamp)
 {
     return qln_withModel(scene, model, [=](__VN_Elem *, __VN_Model *lit) {
@@ -69,7 +73,7 @@ static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_El
         if (const int status =
                 qln_elementOfKind(scene, lamp, VN_CHAP_LIGHTS, "QLN_relation: Element is not a Light", &elem))
             return status;
-        return vn_lightChooseModel(vn_lightOf(elem), lit, include)
+        return vn_lightChooseModel(vn_lightOf(elem), lit, isListed)
                    ? 0
                    : VN_error(VN_ERR_ERROR, "QLN_relation: The Light is not selective");
     });
@@ -88,21 +92,21 @@ static constexpr Special specials[] = {
     {VN_REL_DIRECTION_CONSTRAINT, ONE_EACH, qln_modelRelationCreateCnsDir, nullptr},
     {VN_REL_TANGENT_CONSTRAINT, ONE_EACH, qln_modelRelationCreateCnsTang, nullptr},
     {VN_REL_CLUSTER_CENTRE_MATRIX, TWO_EACH, createClusterCentre, nullptr},
-    {VN_REL_NODE_CURVE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreateSplDeform, 0>,
-     destroyDeform<0, 0>},
-    {VN_REL_BRANCH_CURVE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreateSplDeform, 1>,
-     destroyDeform<0, 1>},
-    {VN_REL_NODE_SURFACE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreatePtchDeform, 0>,
-     destroyDeform<1, 0>},
-    {VN_REL_BRANCH_SURFACE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreatePtchDeform, 1>,
-     destroyDeform<1, 1>},
+    {VN_REL_NODE_CURVE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreateSplDeform, alone>,
+     destroyDeform<onCurve, alone>},
+    {VN_REL_BRANCH_CURVE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreateSplDeform, withBranch>,
+     destroyDeform<onCurve, withBranch>},
+    {VN_REL_NODE_SURFACE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreatePtchDeform, alone>,
+     destroyDeform<onSurface, alone>},
+    {VN_REL_BRANCH_SURFACE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreatePtchDeform, withBranch>,
+     destroyDeform<onSurface, withBranch>},
     {VN_REL_MODEL_PATH, TWO_EACH, qln_modelRelationCreatePath, destroyPath<VN_REL_MODEL_PATH>},
     {VN_REL_CAMERA_PATH, TWO_EACH, qln_cameraRelationCreateCamPath, destroyPath<VN_REL_CAMERA_PATH>},
     {VN_REL_INTEREST_PATH, TWO_EACH, qln_cameraRelationCreateCamIntPath, destroyPath<VN_REL_INTEREST_PATH>},
     {VN_REL_LIGHT_PATH, TWO_EACH, qln_lightRelationCreateLigPath, destroyPath<VN_REL_LIGHT_PATH>},
     {VN_REL_LIGHT_INTEREST_PATH, TWO_EACH, qln_lightRelationCreateLigIntPath,
      destroyPath<VN_REL_LIGHT_INTEREST_PATH>},
-    {VN_REL_SELECTIVE_MODELS, ALL, chooseLit<1>, chooseLit<0>},
+    {VN_REL_SELECTIVE_MODELS, ALL, chooseLit<true>, chooseLit<false>},
     {VN_REL_MODEL_MATERIAL, ALL, withArgumentsSwapped<QLN_modelRelationCreateMat>,
      withArgumentsSwapped<QLN_modelRelationDestroyMat>},
     {VN_REL_GLOBAL_TEXTURE2D, ALL, withArgumentsSwapped<QLN_modelRelationCreateT2DGlb>,
@@ -483,7 +487,7 @@ int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *
 static void setCurveHandle(const QLN_Scene *scene, const VN_ARelation *relation, QLN_Elem *fcurve)
 {
     QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION],
-                 relation ? relation->fcvElem : -1, -1);
+                 relation ? relation->fcvElem : -1, /*groupid=*/-1);
 }
 
 int QLN_relationFcurveCreateActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,

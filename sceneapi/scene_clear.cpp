@@ -128,9 +128,9 @@ static void removeDeformations(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *m
         VN_envelopRelax(model, nullptr, /*keepRelation=*/0, /*recursive=*/1);
     for (const int branch : {1, 0})
         VN_modelRemoveLattice(model, branch, /*updateDependents=*/0);
-    for (const int isCurve : {1, 0})
+    for (const VN_FittingKind kind : {VN_FITTED_TO_CURVE, VN_FITTED_TO_SURFACE})
         for (const int branch : {1, 0})
-            VN_modelRemoveFitting(model, isCurve, branch, /*updateDependents=*/0);
+            VN_modelRemoveFitting(model, kind, branch, /*updateDependents=*/0);
     VN_RelQSData *stretch;
     if (VN_QuickStretchGetElem(model, nullptr, &stretch))
         vn_removeQuickStretch(model);
@@ -139,7 +139,7 @@ static void removeDeformations(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *m
 
 static void removeMotion(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    VN_edRemoveElemAnim(dict, chapter, elem, elem->index, 1);
+    VN_edRemoveElemAnim(dict, chapter, elem, elem->index, VN_FREE_CURVES);
 
     if (chapter == chapters::models && elem->data)
         removeDeformations(dict, elem, vn_modelOf(elem));

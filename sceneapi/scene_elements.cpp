@@ -28,7 +28,7 @@ static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, 
         if (isOnlyFile || !qln_elementValidateInterest(scene, chapter, elem->index))
             continue;
         if (result < capacity)
-            QLN_elemInit(&els[result], scene->dictIndex, chapter, elem->index, -1);
+            QLN_elemInit(&els[result], scene->dictIndex, chapter, elem->index, /*groupid=*/-1);
         ++result;
     }
     return result;

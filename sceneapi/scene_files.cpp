@@ -255,5 +255,5 @@ int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly)
     const std::string file = resolveScene(db, name);
     if (file.find('/') != file.npos && !strchr(name, '/'))
         return VN_error(VN_ERR_DELETE_SCENE, "QLN_sceneDelete()", name);
-    return qln_deleteScene(db, file.c_str(), 1, sceneOnly, "QLN_sceneDelete()");
+    return qln_deleteScene(db, file.c_str(), /*mode=*/1, sceneOnly, "QLN_sceneDelete()");
 }

@@ -91,7 +91,7 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
         const std::span<__VN_UDF *> attached = field.shaders();
         for (int i = 0; i < nb; ++i)
             QLN_elemInit(&shaders[i], scene->dictIndex, chapter,
-                         size_t(i) < attached.size() ? attached[size_t(i)]->elemIndex : -1, -1);
+                         size_t(i) < attached.size() ? attached[size_t(i)]->elemIndex : -1, /*groupid=*/-1);
         return size_t(nb) == attached.size()
                    ? 0
                    : VN_error(QLN_ERR_COUNT, "QLN_sceneMRShaderGet(): Incorrect shader count given");

@@ -198,7 +198,7 @@ static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Ele
                                     return verified;
                                 int nbGood = 0;
                                 for (int i = 0; i < nb; ++i)
-                                    if (handles[i].kind != 0) {
+                                    if (handles[i].kind != QLN_PART_NONE) {
                                         handles[i].status = work(handles[i], i, srf, curves);
                                         nbGood += handles[i].status == 0;
                                     }
@@ -560,7 +560,7 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                     else
                         *changed |= QLN_CURVES_TRIM;
                 }
-                nbGood += handle.kind != 0 && handle.status == 0;
+                nbGood += handle.kind != QLN_PART_NONE && handle.status == 0;
                 if (handle.kind != QLN_PART_ISO_CURVE)
                     handle.kind = 0;
             }

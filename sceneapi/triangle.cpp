@@ -57,7 +57,7 @@ int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTri
     return withTriangles(scn, el, QLN_PART_TRIANGLE, nbTriangles, triangles, [=](const __VN_Model *model) {
         std::unordered_map<__VN_Material *, int> indexes; // there are few materials and many triangles
         for (int i = 0; i < std::min(nbTriangles, model->nbRenTri); ++i) {
-            if (triangles[i].kind == 0)
+            if (triangles[i].kind == QLN_PART_NONE)
                 continue;
             __VN_Material *material = model->renTri[triangles[i].index].material;
             const auto [entry, isNew] = indexes.try_emplace(material, -1);
@@ -190,7 +190,7 @@ int qln_triCtrlVertexGetAllLocalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem
     return withPairs(scn, el, nbVertices, ctrl_vertices, [=](const __VN_Model *model) {
         int total = 0;
         for (int i = 0; i < nbVertices; ++i) {
-            if (ctrl_vertices[i].kind == 0)
+            if (ctrl_vertices[i].kind == QLN_PART_NONE)
                 continue;
             const __VN_Material *material = model->renTri[ctrl_vertices[i].index].material;
             const __VN_Tcoord *pairs = vertexOf(model, ctrl_vertices[i])->tcoords;

@@ -41,24 +41,23 @@ static __VN_Model *selectedSpline()
     return nullptr;
 }
 
-// The last choices of the user, which the items keep
-enum Plane : int { ACROSS_Z, ACROSS_Y, ACROSS_X };
-static int plane = ACROSS_Z;
-static float position;
+// The user's last answers. The dialog's fields keep the positions, and this is the one of the chosen plane.
+static int crossedAxis = VN_CROSS_Z; // VN_CrossedAxis
+static float planePosition;
 
 static bool askForPlane()
 {
     using enum dialogs::plane_intersection::Item;
     static constexpr int planes[] = {FIRST_PLANE, FIRST_PLANE + 1, FIRST_PLANE + 2};
     return vn_runDialog(
-        DIALOG, [](__VN_Dialog *dialog) { vn_chooseRadio(dialog, planes, FIRST_PLANE + plane); },
+        DIALOG, [](__VN_Dialog *dialog) { vn_chooseRadio(dialog, planes, FIRST_PLANE + crossedAxis); },
         [](__VN_Dialog *dialog, int item) {
             if (item < FIRST_PLANE || item > FIRST_PLANE + 2)
                 return;
-            plane = item - FIRST_PLANE;
+            crossedAxis = item - FIRST_PLANE;
             vn_chooseRadio(dialog, planes, item);
         },
-        [](__VN_Dialog *dialog) { position = VN_getTexedFloat(dialog, FIRST_VALUE + plane); });
+        [](__VN_Dialog *dialog) { planePosition = VN_getTexedFloat(dialog, FIRST_VALUE + crossedAxis); });
 }
 
 static void showList(VN_IntersectionList *intersections)
@@ -90,21 +89,21 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
     const auto &to = *static_cast<const VN_Spline *>(made->data[0]);
     VN_klusterListAssignToModel(
         made, VN_modelklusterListDuplicate(source, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
-    int *table = VN_indexModifAllocate(source, VN_IMODIF_REMOVED);
-    if (!table)
+    int *newIndexes = VN_indexModifAllocate(source, VN_IMODIF_REMOVED); // by the source's keys
+    if (!newIndexes)
         return;
     int next = 0;
     for (int i = 0; i < from.nbKey; ++i) {
         VN_Vector position;
-        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &position, 1);
+        VN_vectorMultiplyMatrix(&from.keys[i].position, source->gmat, &position, /*count=*/1);
         for (int j = next; j < to.nbKey; ++j)
             if (length(to.keys[j].position - position) < 1e-4f * std::max(1.0f, length(position))) {
-                table[i] = j;
+                newIndexes[i] = j;
                 next = j + 1;
                 break;
             }
     }
-    VN_indexModifPropagate(made, &table, /*withClusterElements=*/1);
+    VN_indexModifPropagate(made, &newIndexes, /*withClusterElements=*/1);
 }
 
 int VN_intersectionInfo(int insert)
@@ -118,14 +117,15 @@ int VN_intersectionInfo(int insert)
     if (!curve)
         return 1;
     VN_splineMultiplyDefinition(curve, source->gmat); // the plane is in the world
+    // New keys would bend these kinds of curves.
     if (insert && (curve->type == VN_SPLINETYPE_BSPLINE || curve->type == VN_SPLINETYPE_CARDINAL))
         if (VN_Spline *bezier = VN_splineConvertToBezier(curve)) {
             VN_splineDispose(&curve);
             curve = bezier;
         }
-    VN_IntersectionList *intersections =
-        VN_intersectionPerform(curve, plane, plane == ACROSS_X ? position : 0,
-                               plane == ACROSS_Y ? position : 0, plane == ACROSS_Z ? position : 0, insert);
+    VN_IntersectionList *intersections = VN_intersectionPerform(
+        curve, crossedAxis, crossedAxis == VN_CROSS_X ? planePosition : 0,
+        crossedAxis == VN_CROSS_Y ? planePosition : 0, crossedAxis == VN_CROSS_Z ? planePosition : 0, insert);
     if (!intersections) {
         displayStatusWarning("No intersection found.");
     } else if (!insert) {

@@ -20,7 +20,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 
 using enum dialogs::polygon_mesh_information::Item;
-static constexpr int normals[] = {FACETED, AVERAGED, EXACT};
+static constexpr int normalItems[] = {FACETED, AVERAGED, EXACT};
 
 static bool isClosed(VN_Mesh *mesh)
 {
@@ -48,6 +48,7 @@ static void showSize(__VN_Dialog *dialog, VN_Mesh *mesh)
     VN_setItemTitle(dialog, SURFACE, text);
 }
 
+// choice: one of normalItems
 static void setNormals(VN_Mesh *mesh, int choice, float angle)
 {
     if (choice == FACETED) {
@@ -87,7 +88,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     const int before = mesh->flags & VN_MESH_FACETED   ? FACETED
                        : mesh->flags & VN_MESH_CREASED ? AVERAGED
                                                        : EXACT;
-    const int processed = (mesh->flags & VN_MESH_KEEPS_NORMALS) != 0;
+    const int processedBefore = (mesh->flags & VN_MESH_KEEPS_NORMALS) != 0;
     showSize(dialog, mesh);
     showScalingNote(model);
     char text[64];
@@ -98,41 +99,41 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
                     before == FACETED    ? "Normals are faceted"
                     : before == AVERAGED ? "Normals have been averaged"
                                          : "Normals have been computed exactly");
-    vn_chooseRadio(dialog, normals, before);
+    vn_chooseRadio(dialog, normalItems, before);
     VN_setStateGhost(dialog, ANGLE, before != AVERAGED);
     VN_setStateGhost(dialog, EXACT, (mesh->flags & VN_MESH_CREASED) != 0); // the exact normals are lost
-    VN_setStateItem(dialog, PROCESS, processed);
+    VN_setStateItem(dialog, PROCESS, processedBefore);
 
     int choice = before;
     while (const int item = page.next()) {
         if (item == PROCESS) {
             vn_flipItem(dialog, PROCESS);
         } else if (item == FACETED || item == AVERAGED || item == EXACT) {
-            vn_chooseRadio(dialog, normals, choice = item);
+            vn_chooseRadio(dialog, normalItems, choice = item);
             VN_setStateGhost(dialog, ANGLE, choice != AVERAGED);
         }
     }
     if (!page.accepted)
         return;
 
-    const bool isRedone = choice != before || choice == AVERAGED;
+    const bool hasNewNormals = choice != before || choice == AVERAGED;
     const int process = vn_itemIsOn(dialog, PROCESS);
-    if (isRedone || process != processed) {
+    if (hasNewNormals || process != processedBefore) {
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
         const float angle = VN_getTexedFloat(dialog, ANGLE);
-        const bool isAsBefore = choice == before && angle == shownAngle && process == processed;
+        const bool isAsBefore = choice == before && angle == shownAngle && process == processedBefore;
         int iterator = 0;
         while (auto *shape = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &iterator))) {
-            if (isRedone)
+            if (hasNewNormals)
                 setNormals(shape, choice, angle);
             shape->flags =
                 process ? shape->flags | VN_MESH_KEEPS_NORMALS : shape->flags & ~VN_MESH_KEEPS_NORMALS;
         }
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        if (isAsBefore) // a relation that makes the mesh goes on, since the settings are the same
+        if (isAsBefore) // else the relation that makes the mesh would end, as after an edit
             vn_rememberSurface(model);
     }
-    if (isRedone || page.matteChanged) {
+    if (hasNewNormals || page.matteChanged) {
         VN_modelTouchDefinition(model);
         if (page.elem)
             VN_itemUpdate(chapters::models, page.elem->index, vn_evaluatedTime());

@@ -128,7 +128,7 @@ class BallItems
             ball.weight = VC_weightFromRatio(ball.ratio);
         } else if (isTyped(SIZE)) {
             const double size = std::clamp(valueOf(SIZE), 1.001, 999.0);
-            const auto scale = float(std::max(ball.ratio, LEAST) * size);
+            const auto scale = float(std::max(ball.ratio, LEAST_RATIO) * size);
             const VN_Vector uniform = {scale, scale, scale};
             VN_modelAddScaling(model, &uniform, VN_SELECT_NODE, VN_POINTS_FOLLOW);
             ball.ratio = 1 / size;
@@ -159,7 +159,7 @@ class BallItems
     }
 
   private:
-    static constexpr double LEAST = 0.0001;
+    static constexpr double LEAST_RATIO = 0.0001;
     __VN_Dialog *dialog;
     __VN_Model *model;
     VN_Metaball &ball;
@@ -177,7 +177,7 @@ class BallItems
 
     void show()
     {
-        const double size = ball.ratio < LEAST ? 999 : 1 / ball.ratio;
+        const double size = ball.ratio < LEAST_RATIO ? 999 : 1 / ball.ratio;
         const std::pair<int, double> values[] = {{WEIGHT, ball.weight},
                                                  {RATIO, ball.ratio},
                                                  {SIZE, size},
@@ -195,7 +195,7 @@ class BallItems
 void vn_dialogMetaballInfo(__VN_Model *model)
 {
     static int isLive = 0;
-    static constexpr vn_InfoItems items = vn_infoItems<dialogs::metaball::Item>(2);
+    static constexpr vn_InfoItems items = vn_infoItems<dialogs::metaball::Item>(/*relativesStep=*/2);
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     if (!node)
         return;
@@ -216,11 +216,11 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     Shape shown = before;
     VN_setStateItem(dialog, LIVE, isLive);
     while (const int item = page.next()) {
-        bool isHidden = waiting.has_value();
+        bool isUnapplied = waiting.has_value();
         if (waiting)
             ball.setShape(*waiting);
         waiting.reset();
-        isHidden |= ball.applyTyped();
+        isUnapplied |= ball.applyTyped();
         if (item == LIVE)
             isLive = vn_flipItem(dialog, LIVE);
         if (item == APPLY) {
@@ -229,7 +229,7 @@ void vn_dialogMetaballInfo(__VN_Model *model)
         }
         if (isLive || item == APPLY) {
             shown = ball.shape();
-        } else if (isHidden) {
+        } else if (isUnapplied) {
             waiting = ball.shape();
             ball.setShape(shown);
         }
@@ -242,7 +242,7 @@ void vn_dialogMetaballInfo(__VN_Model *model)
     if (page.accepted)
         ball.applyTyped();
     const Shape after = page.accepted ? ball.shape() : keyed.value_or(before);
-    ball.setShape(before);
+    ball.setShape(before); // an undo returns to this shape
     if (page.accepted || keyed) {
         const int opened = VN_historyOpenCluster();
         VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);

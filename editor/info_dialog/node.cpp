@@ -82,6 +82,7 @@ static void modelInfo(__VN_GrafNode *node)
     if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT)
         return vn_dialogNodeInfo(node);
 
+    // Wrappers have no page, and so stand for models that lack their geometry.
     switch (model->definition ? model->type : VN_MODELTYPE_WRAPPER) {
     case VN_MODELTYPE_MESH:
         return vn_dialogMeshInfo(node);

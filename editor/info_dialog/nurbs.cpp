@@ -78,7 +78,7 @@ static void showSteps(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
     VN_setTexed(dialog, STEPS + 1, std::to_string(srf.vNoStep).c_str());
 }
 
-using Steps = std::pair<int, int>;
+using Steps = std::pair<int, int>; // in u and v
 
 static Steps typedSteps(__VN_Dialog *dialog)
 {
@@ -169,19 +169,20 @@ class DrawnCurves
 
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
 
-    static int collect(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **results, int count)
+    // Moves the curves that aren't null into `all`, and frees their array. Returns their number.
+    static int collect(std::vector<__VN_NurbsCrv *> *all, __VN_NurbsCrv **curves, int count)
     {
         int collected = 0;
-        for (int i = 0; results && i < count; ++i)
-            if (results[i]) {
-                results[i]->flags |= VN_NURBS_PLAIN;
-                curves->push_back(results[i]);
+        for (int i = 0; curves && i < count; ++i)
+            if (curves[i]) {
+                curves[i]->flags |= VN_NURBS_PLAIN;
+                all->push_back(curves[i]);
                 ++collected;
             }
-        free(results);
+        free(curves);
         return collected;
     }
-    int chosen() const { return VN_getTexviewSel(dialog, CURVES); }
+    int chosen() const { return VN_getTexviewSel(dialog, CURVES); } // row, or -1
     const VN_NurbsCompCrv *chosenOf(const VN_NurbsSrf *srf) const // null: none is chosen
     {
         const int trim = chosen(), projected = trim - srf->noTrims;
@@ -216,7 +217,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         std::optional<DrawnCurves> curves;
         if (hasCurves)
             curves.emplace(dialog, node);
-        Steps counted = typedSteps(dialog);
+        Steps shownSteps = typedSteps(dialog); // for which the number of triangles is shown
         while (const int item = page.next()) {
             const bool isDouble = VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE;
             srf = static_cast<VN_NurbsSrf *>(model->definition); // the geometry may have been replaced
@@ -227,8 +228,8 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
                 curves->choose();
             if (curves && (item == EDIT_CURVE || (item == CURVES && isDouble)))
                 curves->edit();
-            if (const Steps typed = typedSteps(dialog); typed != counted)
-                showTriangles(dialog, srf, *node, counted = typed);
+            if (const Steps typed = typedSteps(dialog); typed != shownSteps)
+                showTriangles(dialog, srf, *node, shownSteps = typed);
         }
     }
     if (!page.accepted)

@@ -45,10 +45,10 @@ vn_InfoPage::vn_InfoPage(const vn_InfoItems &items, __VN_GrafNode *node, int tri
 
 void vn_InfoPage::fill(int triangles)
 {
-    const VN_DbListNode *names = elem ? elem->listNode : nullptr;
-    const char *name = names ? names->name : model->name;
+    const VN_DbListNode *listNode = elem ? elem->listNode : nullptr;
+    const char *name = listNode ? listNode->name : model->name;
     VN_setTexed(dialog, items.name, name ? name : "");
-    VN_setTexed(dialog, items.prefix, names && names->prefix ? names->prefix : "");
+    VN_setTexed(dialog, items.prefix, listNode && listNode->prefix ? listNode->prefix : "");
     VN_setStateGhost(dialog, items.prefix, !elem || elem->shared);
 
     if (items.relatives) {
@@ -137,7 +137,7 @@ bool vn_InfoPage::rename()
     return isAccepted;
 }
 
-bool vn_InfoPage::isHandled(int item)
+bool vn_InfoPage::handle(int item)
 {
     if (item == items.holdOut) {
         vn_flipItem(dialog, item);
@@ -167,7 +167,7 @@ int vn_InfoPage::next()
         accepted = item == items.ok && rename();
         if (accepted || item == items.cancel)
             break;
-        if (item > 0 && item != items.ok && !isHandled(item))
+        if (item > 0 && item != items.ok && !handle(item))
             return item;
     }
     if (accepted && items.matte)

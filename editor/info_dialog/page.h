@@ -87,7 +87,7 @@ class vn_InfoPage
     void greyMatte();
     void applyMatte();
     bool rename();
-    bool isHandled(int item);
+    bool handle(int item); // returns true if the page needn't know of the click
 };
 
 // Functions shared by the pages of curves and surfaces

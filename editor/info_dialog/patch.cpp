@@ -16,7 +16,7 @@ using enum dialogs::patch_information::Item;
 
 namespace
 {
-struct Settings {
+struct Settings { // each in u and v
     int lines[2], steps[2];
     float tension[2];
 
@@ -46,6 +46,7 @@ static void showPatch(__VN_Dialog *dialog, const VN_Patch &patch)
     showSteps(dialog, patch);
 }
 
+// Reads the fields. A tension that the user hasn't changed is exactly that of the patch.
 static Settings read(__VN_Dialog *dialog, const VN_Patch &patch)
 {
     Settings typed = {};

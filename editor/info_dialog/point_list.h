@@ -13,7 +13,7 @@ struct __VN_GrafNode;
 
 struct vn_PointRow {
     double values[4]; // x, y, z, w of a point; frame, value and slope of a key
-    bool changed;
+    bool changed;     // by the user
 };
 
 // Values that the user doesn't change stay exact, although the texts are rounded
@@ -21,8 +21,8 @@ class vn_PointList
 {
   public:
     std::vector<vn_PointRow> rows;
-    int first = 0; // number of the first row
-    bool weighted = false;
+    int first = 0;         // the number that the first row shows
+    bool weighted = false; // true: the rows also show the fourth value
     bool global = false; // true: shown in the world, not in the model's space
     float toWorld[4][4], toModel[4][4];
 

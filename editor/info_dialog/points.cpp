@@ -45,8 +45,8 @@ class ModelPoints
     ModelPoints(__VN_Model *model, int contour) : model(model), geometry(vn_editedGeometry(model))
     {
         const bool isFace = model->type == VN_MODELTYPE_FACE;
-        const int first = isFace && static_cast<VN_Face *>(geometry)->isSpline ? -1 : 0;
-        if (!geometry || !vn_pointRun(geometry, model->type, isFace ? contour - first : 0, &run))
+        const int outerContour = isFace && static_cast<VN_Face *>(geometry)->isSpline ? -1 : 0;
+        if (!geometry || !vn_pointRun(geometry, model->type, isFace ? contour - outerContour : 0, &run))
             run = {};
     }
 
@@ -256,8 +256,9 @@ class PointsDialog
     vn_PointList list, trimList;
     const bool hasWorld; // false: the model's matrix has no inverse
     vn_CurveNames trims;
-    int trim = -1;                                        // index of the trim curve that is shown, or -1
-    std::map<int, std::vector<vn_PointRow>> changedTrims; // that aren't shown at the moment
+    int trim = -1; // index of the trim curve that is shown, or -1
+    // Points of trim curves that the user has changed, by the curve's index; stored when another curve is chosen
+    std::map<int, std::vector<vn_PointRow>> changedTrims;
 };
 } // namespace
 

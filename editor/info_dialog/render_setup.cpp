@@ -166,6 +166,7 @@ static bool onlyShowsShadows(const __VN_Model &model)
 static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
 {
     const bool isSurface = hasApproximation(model);
+    // Greys all items of the approximation. Those for motion blur and rays lie between them.
     for (int item = ofOneModel::PARAMETRIC; item <= ofOneModel::SUBDIVISION_LABEL; ++item)
         if (item <= ofOneModel::MAX_LABEL ||
             (item >= ofOneModel::U_STEPS_LABEL && item <= ofOneModel::DISTANCE_LABEL) ||
@@ -191,7 +192,7 @@ static void fillOne(__VN_Dialog *dialog, const __VN_Model &model)
     }
 
     vn_chooseRadio(dialog, ofOneModel::blurs, ofOneModel::blurs[std::clamp(model.renderMode, 0, 2)]);
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 3; ++i) // in the order of vn_ModelSight
         VN_setStateItem(dialog, ofOneModel::PRIMARY + i, (model.renderFlags >> i & 1) != 0);
     const bool fixed = onlyShowsShadows(model);
     VN_setStateGhost(dialog, ofOneModel::PRIMARY, fixed);
@@ -254,7 +255,9 @@ namespace ofAllModels
 using enum dialogs::render_properties::Item;
 } // namespace ofAllModels
 
-// Settings that the user can choose to apply, each with all items of its group
+// Settings that the user can choose to apply, each with all items of its group. Applied ones are active, others
+// stippled, and those that make no sense now are greyed. By the radio buttons CHOICE and VALUES, the user says whether
+// a click changes that choice or the setting itself.
 static constexpr struct {
     int items[3]; // 0: unused
     bool isRadio;

@@ -23,7 +23,7 @@
 #include "editor/ui/text_rows.h"
 
 using enum dialogs::shapes::Item;
-static constexpr int weightButtons[] = {NORMALISED, AS_THEY_ARE};
+static constexpr int weightButtons[] = {NORMALISED, AS_THEY_ARE}; // by __VN_Model::shapeWeight
 
 static std::string nameOf(int row)
 {
@@ -65,7 +65,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
 
     vn_chooseRadio(dialog, weightButtons, weightButtons[model->shapeWeight != 0]);
     for (const int item : weightButtons)
-        VN_setStateGhost(dialog, item, !model->orgdef);
+        VN_setStateGhost(dialog, item, !model->orgdef); // without orgdef, shapes have no weights
     dialog->ownWindow = 1;
 
     std::vector<int> remaining(size_t(model->nbdef - 1)); // numbers of the model's shapes, from 1

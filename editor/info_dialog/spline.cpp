@@ -137,9 +137,9 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
 
     int shown = 0;
     const auto read = [&] {
-        Settings &own = settings[size_t(shown)];
-        own = {vn_typedCount(dialog, STEPS),
-               face->isSpline ? vn_typedTension(dialog, TENSION, own.tension) : 0};
+        Settings &typed = settings[size_t(shown)];
+        typed = {vn_typedCount(dialog, STEPS),
+                 face->isSpline ? vn_typedTension(dialog, TENSION, typed.tension) : 0};
     };
     const auto show = [&](int contour) {
         shown = contour;

@@ -42,10 +42,10 @@ struct Corner {
 class CornerList
 {
   public:
-    CornerList(__VN_Dialog *dialog, VN_Mesh *seen, std::vector<Corner> listed)
-        : corners(std::move(listed)), dialog(dialog), mesh(seen), rows(dialog, LIST)
+    CornerList(__VN_Dialog *dialog, VN_Mesh *shownMesh, std::vector<Corner> listed)
+        : corners(std::move(listed)), dialog(dialog), mesh(shownMesh), rows(dialog, LIST)
     {
-        VN_shwPol = 1;
+        VN_shwPol = 1; // else the views don't draw highlighted polygons
         sort(vn_itemIsOn(dialog, BY_VERTEX) ? BY_VERTEX : BY_POLYGON);
     }
     ~CornerList()

@@ -91,11 +91,11 @@ static std::vector<Texture> texturesOfScene()
             continue;
         for (int i = 0; i < model->nbMtrl; ++i)
             if (const __VN_Material *material = model->mtrl[i]) {
-                add(textures, material->texture2D, {model, 0, i});
-                add(textures, material->texture3D, {model, 0, i});
+                add(textures, material->texture2D, {model, /*isGlobal=*/0, i});
+                add(textures, material->texture3D, {model, /*isGlobal=*/0, i});
             }
-        add(textures, model->txt, {model, 1});
-        add(textures, model->txt3D, {model, 1});
+        add(textures, model->txt, {model, /*isGlobal=*/1});
+        add(textures, model->txt3D, {model, /*isGlobal=*/1});
     }
     return textures;
 }
@@ -145,7 +145,7 @@ static void edit(const Texture &texture, const Texture::User &user)
     if (user.map)
         (user.isGlobal ? user.model->gTxt : user.model->mtrl[user.material]->lastTexture2D) = user.map;
     if (texture.is3d)
-        VN_txt3dDialog(user.isGlobal, nullptr, nullptr);
+        VN_txt3dDialog(user.isGlobal, /*texture=*/nullptr, /*current=*/nullptr);
     else
         VN_txt2dDialog(user.isGlobal);
 }

@@ -86,12 +86,12 @@ static std::vector<Item> selectedItems()
             continue;
         while (chain->father && chain->type == VN_MODELTYPE_JOINT)
             chain = chain->father;
-        const bool fits =
+        const bool isPhysical =
             model->type == VN_MODELTYPE_NULL ? model->chnVars != nullptr
             : model->type == VN_MODELTYPE_JOINT
                 ? model->jntVars != nullptr
                 : vn_modelIsSolid(model) && model->chnVars && model->jntVars && !vn_isMovedByChain(model);
-        if (fits)
+        if (isPhysical)
             items.push_back({model, chain, node->selected});
     }
     return items;
@@ -287,6 +287,7 @@ static void relaxGroup(__VN_Model *owner, LinkGroup group)
 {
     constexpr int OLD_OBSTACLE = 12; // in old scenes
     static constexpr std::array<int, 4> types[] = {
+        // rows with fewer types repeat one
         {VN_DYNCONS_FORCE, VN_DYNCONS_NAIL, VN_DYNCONS_WIND, VN_DYNCONS_FAN},
         {VN_DYNCONS_OBSTACLE, OLD_OBSTACLE, OLD_OBSTACLE, OLD_OBSTACLE},
         {VN_DYNCONS_GRAVITY, VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_GRAVITY}};

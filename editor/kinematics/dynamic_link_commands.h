@@ -9,8 +9,8 @@ struct VN_Event;
 enum vn_DynamicControl : int { VN_GET_GRAVITY, VN_GET_FORCE, VN_GET_WIND, VN_GET_FAN, VN_GET_NAIL };
 void vn_doGetDynamicConstraint(int control);
 
-// Links the picked control or obstacle to the selected bodies. linkKind: VN_DynaConsType; obstacleKind:
-// VN_ObstacleKind
+// Links the picked control or obstacle to the selected bodies. linkKind: VN_DYNCONS_OBSTACLE, or any other
+// VN_DynaConsType for controls, whose icons tell their kind. obstacleKind: VN_ObstacleKind
 void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind);
 
 // Show or remove the links of the selected body to obstacles, or to controls if `obstacles` is 0. Show returns their

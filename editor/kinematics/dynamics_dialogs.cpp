@@ -50,11 +50,12 @@ struct Page {
     Buttons buttons;
     std::vector<vn_RecordField> fields;
     bool (*fits)(const __VN_Model *model);
-    void (*show)(const __VN_Model *model); // reads the values of the model
+    void (*readFrom)(const __VN_Model *model); // reads the values of the model
     void (*writeTo)(__VN_Model *model);       // writes the values to the model
     void (*reset)();
     void (*key)(__VN_Model *model);
-    void (*clicked)(__VN_Dialog *dialog); // also called once before the first click
+    void (*update)(
+        __VN_Dialog *dialog); // greys items and shows computed numbers, at the start and after each click
 };
 } // namespace
 
@@ -113,7 +114,7 @@ static void writeMatter(__VN_Model *model)
 }
 
 // Reads the matter of a joint from its body, which may have changed since the joint got it.
-static void showMatter(const __VN_Model *model)
+static void readMatter(const __VN_Model *model)
 {
     const __VN_Model *body = vn_bodyOfJoint(model);
     matter = body && body->phyProps ? *body->phyProps : *model->phyProps;
@@ -170,7 +171,7 @@ static Page matterPage()
              {SINGLE_POINT, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
              {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_CHAIN}},
             [](const __VN_Model *model) { return model->phyProps != nullptr; },
-            showMatter,
+            readMatter,
             writeMatter,
             [] { VN_dynamatterSetDefault(&matter); },
             VN_savekeyPhysicalProps,
@@ -312,7 +313,7 @@ static std::vector<float> shownValues(const Page &page)
 // Returns the values of all fields of the page for a model.
 static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 {
-    page.show(model);
+    page.readFrom(model);
     matter.volume = matter.mass = 0; // not set by the user, but computed from the shape
     return shownValues(page);
 }
@@ -401,9 +402,9 @@ static std::vector<Change> changesSince(const Page &page, const std::vector<floa
     return changes;
 }
 
-static void showWith(const Page &page, const __VN_Model *model, const std::vector<Change> &changes)
+static void readWithChanges(const Page &page, const __VN_Model *model, const std::vector<Change> &changes)
 {
-    page.show(model);
+    page.readFrom(model);
     for (const Change &change : changes)
         std::visit([&](auto *value) { *value = std::remove_pointer_t<decltype(value)>(change.value); },
                    change.field->value);
@@ -428,7 +429,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
     dialog->source = model;
     dialog->sourceKind = VN_SOURCE_MODEL;
     vn_recordShow(dialog, page.fields);
-    page.clicked(dialog);
+    page.update(dialog);
     vn_recordStore(dialog, page.fields); // read back, as the fields show rounded numbers
     std::vector<float> before = shownValues(page);
     VN_dialogDraw(dialog);
@@ -461,7 +462,7 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
         } else {
             vn_recordClick(dialog, page.fields, item);
         }
-        page.clicked(dialog);
+        page.update(dialog);
     }
 }
 
@@ -477,12 +478,12 @@ void vn_doDialogDynamics(int dialog)
         if (answer != ACCEPTED_FOR_ALL && (oneByOne || selected != answered)) {
             answered = selected;
             if (oneByOne)
-                page.show(model);
+                page.readFrom(model);
             // Show the node as not selected while its dialog is open.
             const TemporaryValue unselected(node->selected, VN_SELECTED_NOT);
             answer = ask(page, model, oneByOne ? node : selected, &changes);
         } else if (answer == ACCEPTED_FOR_ALL && oneByOne) {
-            showWith(page, model, changes); // values that the user didn't change stay as they are
+            readWithChanges(page, model, changes); // values that the user didn't change stay as they are
         }
         if (answer == ACCEPTED || answer == ACCEPTED_FOR_ALL) {
             writeTo(page, model);

@@ -151,8 +151,8 @@ static void insertJoint(const VN_Event *event, bool is3D)
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);
     __VN_Model *effector =
-        vn_chainAddBone(model, is3D, VN_BONE_TO_POSITION, position, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
-                        shortestBone(view, event, position));
+        vn_chainAddBone(model, is3D, VN_BONE_TO_POSITION, position, /*length=*/0,
+                        VN_IKCnsType(VN_glbAnim.ikCnsType), shortestBone(view, event, position));
     if (!effector)
         return;
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
@@ -166,9 +166,9 @@ static void insertJoint(const VN_Event *event, bool is3D)
     vn_checkScene();
 }
 
-void vn_jointInsert(VN_Event *event, int, int is3D)
+void vn_jointInsert(VN_Event *event, int /*mode*/, int is3D)
 {
-    const TemporaryValue withoutSliding(VN_schemSlideItem, 0);
+    const TemporaryValue atOnce(VN_schemSlideItem, 0); // boxes in the schematic don't slide to their places
     insertJoint(event, is3D);
 }
 

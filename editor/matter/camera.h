@@ -14,12 +14,12 @@ void VN_pictureFormatDialog();
 void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta); // moves its position
 void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves its interest
 void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; rotates about its position
-void VN_camAndScnToOrigin(); // the camera, and the scene with its curves; refused in LCL mode
+void VN_camAndScnToOrigin(); // the camera, and the scene with its curves; refused while translateMode is VN_MANIP_LCL
 
-// Show its numbers in the panel
-void VN_displayCamTrans(VN_Camera *camera);
-void VN_displayCitTrans(VN_Camera *camera);
-void VN_displayCamRot(VN_Camera *camera);
+// Show numbers of the camera in the panel
+void VN_displayCamTrans(VN_Camera *camera); // position
+void VN_displayCitTrans(VN_Camera *camera); // interest
+void VN_displayCamRot(VN_Camera *camera);   // rotation
 
 // ---- Reset to defaults. Perspective cameras keep the picture format and aspect; cameras of editors don't change
 

@@ -207,6 +207,7 @@ static void fromPicked(const Copy &copy)
                 isChanged |= copy(source, model, !to || model == group[0]);
             if (own == to || isChanged)
                 return;
+            // The copy that was made above isn't needed.
             replaceCurrent(group, to);
             VN_edDisposeMaterial(own, /*freeIt=*/1);
         });

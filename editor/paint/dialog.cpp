@@ -291,9 +291,9 @@ class PaintDialog
             shown->draw();
             return 1;
         };
-        editor.waits = [this] { await(); };
-        editor.applies = applyPalette;
-        editor.reduces = [] {
+        editor.beforeWait = [this] { await(); };
+        editor.applyToPicture = applyPalette;
+        editor.reducePicture = [] {
             vn_PaintClip &clip = *session().clip;
             return vn_makePalette(clip.colours, vn_paintPixels(clip.picture), /*usesAlpha=*/true);
         };

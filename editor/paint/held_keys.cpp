@@ -172,7 +172,7 @@ static bool canPickTexture(const vn_PaintSession &session)
     return session.showsPicture && !session.isCropping;
 }
 
-// The first possible mode with a held key is used.
+// The first possible mode with a held key is used. Keys keep their names from other views: SLOPE has no slopes here.
 static constexpr HeldMode heldModes[] = {{VN_KEYMODE_HISTORY, SAME_TOOL, always},
                                          {VN_KEYMODE_ORBIT, SAME_TOOL, showsModel},
                                          {VN_KEYMODE_DOLLY, SAME_TOOL, showsModel},

@@ -7,7 +7,7 @@
 #include "editor/paint/clips.h"
 #include "editor/paint/picture_view.h"
 
-static constexpr int cell = 16;
+static constexpr int cellSide = 16; // pixels
 
 // Which cells the open step has saved, row by row
 static struct {
@@ -17,6 +17,7 @@ static struct {
 
 // ---- Steps
 
+// Also ends the stroke: the pixels that it has covered count as uncovered again.
 static void forgetCells()
 {
     for (int row = 0; row < cells.rows; ++row)
@@ -24,9 +25,10 @@ static void forgetCells()
             if (!std::exchange(cells.isKept[size_t(row) * size_t(cells.columns) + size_t(column)], 0))
                 continue;
             const vn_PaintPicture &picture = vn_paintSession->clip->picture;
-            const int width = std::min(cell, picture.width - column * cell);
-            for (int y = row * cell; y < std::min((row + 1) * cell, picture.height) && width > 0; ++y)
-                std::fill_n(vn_paintSession->covered.begin() + ptrdiff_t(y) * picture.width + column * cell,
+            const int width = std::min(cellSide, picture.width - column * cellSide);
+            for (int y = row * cellSide; y < std::min((row + 1) * cellSide, picture.height) && width > 0; ++y)
+                std::fill_n(vn_paintSession->covered.begin() + ptrdiff_t(y) * picture.width +
+                                column * cellSide,
                             width, 0);
         }
 }
@@ -35,8 +37,8 @@ void vn_paintStartRemember(VN_UndoList &list)
 {
     VN_startRemember(&list);
     const vn_PaintPicture &picture = vn_paintSession->clip->picture;
-    cells.columns = (picture.width + cell - 1) / cell;
-    cells.rows = (picture.height + cell - 1) / cell;
+    cells.columns = (picture.width + cellSide - 1) / cellSide;
+    cells.rows = (picture.height + cellSide - 1) / cellSide;
     cells.isKept.assign(size_t(cells.columns) * size_t(cells.rows), 0);
     if (vn_paintSession->covered.size() != picture.pixels.size())
         vn_paintSession->covered.assign(picture.pixels.size(), 0);
@@ -48,6 +50,7 @@ void vn_paintStopRemember(VN_UndoList &list)
     forgetCells();
 }
 
+// Undo and redo alike exchange the saved state with the present one.
 template <class Record>
 static void storeRecord(vn_PaintClip &clip, Record record)
 {
@@ -128,12 +131,12 @@ void vn_undoAreaSave(const vn_PaintArea &area)
     if (touched.isEmpty())
         return;
     PixelRecord record(clip);
-    for (int row = touched.y0 / cell; row <= touched.y1 / cell; ++row)
-        for (int column = touched.x0 / cell; column <= touched.x1 / cell; ++column) {
+    for (int row = touched.y0 / cellSide; row <= touched.y1 / cellSide; ++row)
+        for (int column = touched.x0 / cellSide; column <= touched.x1 / cellSide; ++column) {
             if (std::exchange(cells.isKept[size_t(row) * size_t(cells.columns) + size_t(column)], 1))
                 continue;
-            const int x = column * cell, y = row * cell;
-            record.add(vn_PaintArea{x, y, x + cell - 1, y + cell - 1}.within(pictureArea));
+            const int x = column * cellSide, y = row * cellSide;
+            record.add(vn_PaintArea{x, y, x + cellSide - 1, y + cellSide - 1}.within(pictureArea));
         }
     if (!record.isEmpty())
         storeRecord(clip, std::move(record));

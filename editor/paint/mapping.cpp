@@ -56,7 +56,7 @@ struct Snapshot {
     std::vector<KeptMaterials> materials;
     std::vector<KeptMesh> meshes;
 };
-Snapshot kept;
+Snapshot kept; // from the start of the session
 
 } // namespace
 
@@ -125,9 +125,8 @@ static void restore(const KeptMesh &copy)
             polygon.nodes[k].color = copy.corners[next].colour;
         }
     }
-    constexpr int coordinatesAndColours = 3;
     vn_meshChanged(mesh);
-    VN_meshUpdateDefinitions(copy.model, mesh, coordinatesAndColours);
+    VN_meshUpdateDefinitions(copy.model, mesh, VN_CORNER_TEXTURE | VN_CORNER_COLOR);
     vn_modelMarkChanged(copy.model, VN_CHANGED_TEXTURES);
 }
 

@@ -73,7 +73,8 @@ vn_PaintHit vn_polygonRayDetect(int x, int y);
 
 // ---- Clips on polygons
 __VN_LclMap *vn_paintClipOfPolygon(const vn_ViewPoly &polygon);
-void vn_paintFlagClipPolygons(int button);
+void vn_paintFlagClipPolygons(
+    int button); // flags those that show the current clip. Left: selects; middle: highlights
 
 // ---- Painting and flagging while a button is held
 void vn_paint3DStroke();
@@ -102,8 +103,9 @@ void vn_paintUVConvertCommand();
 bool vn_paintPolygonAttribCanPaste(bool coordinates, bool colours);
 void vn_paintPolygonAttribCopy();
 void vn_paintPolygonAttribPaste(bool coordinates, bool colours);
-void vn_paintPolygonAttribRotate(int button);
-void vn_paintPolygonAttribMirror(int button);
+void vn_paintPolygonAttribRotate(
+    int button); // left: each corner takes the next one's values; middle: the last one's
+void vn_paintPolygonAttribMirror(int button); // left: about the top edge; middle: about the edge before it
 
 // Gives a mesh without materials one for the time of the session.
 void vn_paintTempMaterialMake();

@@ -44,7 +44,7 @@ static std::vector<uint16_t> indexesFor(vn_Palette *palette)
     for (const uint16_t entry : session.clipboardIndexes.pixels) {
         int &number = numbers[std::min(size_t(entry), numbers.size() - 1)];
         if (number == unknown)
-            number = numberOf(int(&number - numbers.data()));
+            number = numberOf(/*entry=*/int(&number - numbers.data()));
         pixels.push_back(uint16_t(number));
     }
     return pixels;
@@ -202,7 +202,7 @@ static void pasteIntoView(int button)
         vn_paintNotifyForegroundChanged(/*isDragged=*/false);
 }
 
-// In the list of clips, replaces the whole picture by the clipboard.
+// Replaces the whole picture by the clipboard. This is what the tool does while the dialog shows the list of clips.
 static void replacePicture()
 {
     const vn_PaintSession &session = *vn_paintSession;

@@ -23,7 +23,7 @@ static constexpr int invertedPlane = 0x40, overlayPlane = 0x80;
 static constexpr int REPLACE = 3, INVERT = 6; // for gl::logicop
 
 static vn_PaintDrawing currentMode = VN_PAINT_DRAW_PICTURE;
-static std::optional<vn_DialogDrawing> inDialog;
+static std::optional<vn_DialogDrawing> inDialog; // set while an overlay is drawn
 
 static void clipTo(const VN_Irect &area)
 {
@@ -59,7 +59,7 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
 
 namespace
 {
-// Draws inverted for as long as it lives. False if no dialog is open.
+// While it lives, shapes are drawn inverted. False if no dialog is open, so that nothing can be drawn.
 class DrawInverted
 {
   public:
@@ -83,7 +83,7 @@ void vn_paintClearPlanes(vn_PaintDrawing mode)
     vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
 }
 
-// ---- Shapes. No pixel may be drawn twice, as that would remove it
+// ---- Shapes, drawn inverted. A pixel that is drawn twice disappears, so their parts may not overlap
 
 static void fill(int x0, int y0, int x1, int y1)
 {

@@ -196,6 +196,7 @@ static void turnSelection(bool isLeft)
         vn_printMessage(VN_SEVERITY_WARNING, "The rotated selection cannot fit in this image");
         return;
     }
+    // With an odd number of pixels, the selection has a centre pixel to turn about.
     const auto makeEven = [](int *low, int *high) {
         if ((*high - *low) % 2)
             --*(*low > 0 ? low : high);

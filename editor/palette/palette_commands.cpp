@@ -55,7 +55,7 @@ struct Slot {
     vn_PaletteEntry entry = {};
 };
 
-// Pixels of removed entries use the entry before them.
+// Gives the palette the entries of `slots`. Pixels of removed entries use the entry before them.
 static void rearrange(vn_PaletteWork &work, const std::vector<Slot> &slots, bool follows)
 {
     vn_Palette &palette = work.palette;
@@ -293,7 +293,8 @@ bool vn_paletteResize(vn_PaletteWork &work, int size)
         if (size > work.palette.size())
             for (vn_PaletteEntry &entry : work.palette.entries)
                 entry.isSelected = false;
-        const vn_PaletteEntry added = {{0, 0, 0, uint8_t(work.palette.top())}, false, true};
+        const vn_PaletteEntry added = {
+            .channels = {0, 0, 0, uint8_t(work.palette.top())}, .isLocked = false, .isSelected = true};
         slots.resize(size_t(size), {-1, added});
         rearrange(work, slots, /*follows=*/false);
     });

@@ -125,7 +125,9 @@ void vn_PaletteEditor::drawGrid()
         drawEntry(i);
 }
 
-// Draws the entry with a frame that shows its state, and a line through it if it is locked.
+// Draws the entry with a line through it if it is locked, and with two frames that show its state. The outer one is red
+// for the foreground, black for the background, else green. The inner one is white if the entry is selected, magenta if
+// it is held for a swap.
 void vn_PaletteEditor::drawEntry(int entry) const
 {
     const vn_Palette &palette = work->palette;
@@ -144,7 +146,8 @@ void vn_PaletteEditor::drawEntry(int entry) const
     fill(colour, x + 2, y + 2, x + cell - 3, y + cell - 3);
     if (!shown.isLocked)
         return;
-    gl::cpack((colour & 255) + (colour >> 8 & 255) + (colour >> 16) > 382 ? 0 : 0xffffff);
+    constexpr uint32_t halfBright = 382; // sum of the channels
+    gl::cpack((colour & 255) + (colour >> 8 & 255) + (colour >> 16) > halfBright ? 0 : 0xffffff);
     const float ends[][2] = {{float(x + 2), float(y + 2)}, {float(x + cell - 3), float(y + cell - 3)}};
     gl::linewidth(3);
     gl::bgnline();

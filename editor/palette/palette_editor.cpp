@@ -133,7 +133,7 @@ void vn_PaletteEditor::showFields()
         const int field = item(VN_PAL_FIELDS + i);
         char text[32];
         snprintf(text, sizeof text, showsFractions ? "%1.6f" : "%1.0f", double(values[i] * top));
-        VN_setTextedState(dialog, field - 1, showsFractions ? VN_FIELD_FLOAT : VN_FIELD_INT);
+        VN_setTextedState(dialog, /*index=*/field - 1, showsFractions ? VN_FIELD_FLOAT : VN_FIELD_INT);
         VN_setSliderMinMaxf(dialog, field, 0, top);
         VN_setTexed(dialog, field, text);
         for (const int part : {VN_PAL_FIELDS + i, VN_PAL_ARROWS + i, VN_PAL_SLIDERS + i})
@@ -421,7 +421,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
     VN_dialogDraw(dialog);
     dialog->active = -1; // so that held keys aren't typed into a text field
     for (;;) {
-        waits();
+        beforeWait();
         const VN_Event click = *VN_dialogHandleEvent(dialog); // copied, as the commands read further events
         followLockKey();
         if (click.type == VN_EVENT_DIALOG_NONE || click.code <= 0) {

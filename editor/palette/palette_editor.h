@@ -122,10 +122,10 @@ class vn_PaletteEditor
 
     // Set by the host: apply the palette to the host's picture, and reduce its colours. Return false if there is no
     // picture or the user stops it.
-    std::function<bool(bool dithers)> applies;
-    std::function<bool()> reduces;
+    std::function<bool(bool dithers)> applyToPicture;
+    std::function<bool()> reducePicture;
     std::function<void()> pictureChanged = [] {}; // called while a colour is dragged
-    std::function<void()> waits = [] {};          // called before each wait for an event
+    std::function<void()> beforeWait = [] {};     // called before each wait for an event
 
   private:
     enum Mode { NONE, SWAPPING, GRADATING };

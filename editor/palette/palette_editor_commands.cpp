@@ -70,9 +70,9 @@ bool vn_PaletteEditor::operation(int entry)
         return vn_paletteRemoveUnused(*work);
     case APPLY_DITHERED:
     case APPLY:
-        return applies && applies(entry == APPLY_DITHERED);
+        return applyToPicture && applyToPicture(entry == APPLY_DITHERED);
     case REDUCE:
-        return reduces && reduces();
+        return reducePicture && reducePicture();
     case LOAD:
         load(isOn(VN_PAL_FOLLOW));
         return true;

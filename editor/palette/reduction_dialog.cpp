@@ -56,15 +56,15 @@ class ReductionDialog
     ReductionDialog(__VN_Dialog *opened, vn_PaletteWork &palette)
         : dialog(opened), work(palette), editor(opened, items, palette)
     {
-        editor.applies = [this](bool dithers) {
+        editor.applyToPicture = [this](bool dithers) {
             return vn_itemIsOn(dialog, SEQUENCE) ? reduceAll(dithers) : apply(dithers);
         };
-        editor.reduces = [this] { return original && vn_makePalette(work, *original, usesAlpha()); };
+        editor.reducePicture = [this] { return original && vn_makePalette(work, *original, usesAlpha()); };
         editor.pictureChanged = [this] {
             const vn_DialogDrawing drawing(dialog);
             drawResult();
         };
-        editor.waits = [this] { await(); };
+        editor.beforeWait = [this] { await(); };
         for (const int item : {LOADED, SAVED})
             VN_setItemTitle(dialog, item, "");
         VN_setStateItem(dialog, SEQUENCE, /*state=*/0);

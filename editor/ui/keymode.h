@@ -160,11 +160,11 @@ int VN_getQuickMenuSelection(int key);
 void VN_setQuickMenuSelection(int key, int entry);
 int VN_getQuickType(int key); // a VN_EventType, -1 for a wrong index
 void VN_setQuickType(int key, int type);
-int VN_getX(int key);
+int VN_getX(int key); // where the learned click was, on the screen; -1: the key repeats no click in a view
 void VN_setX(int key, int x);
 int VN_getY(int key);
 void VN_setY(int key, int y);
-int VN_getCustom(int key);
+int VN_getCustom(int key); // 1: the menu entry belongs to a custom effect
 void VN_setCustom(int key, int custom);
 
 // Shows the keys of quick keys in the menus; table null: all quick keys

@@ -12,8 +12,7 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int unused, int dr
                      int ghostSelected);
 
 // Draws one node. stateNode gives its state: node itself, or an instance that shows a node of its master.
-void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode,
-                     int withDrawFunction);
+void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode, int withOverlay);
 
 // ---- Highlights: selected objects are drawn into planes above the others
 

@@ -318,7 +318,7 @@ static void drawRecord(const vn_fastPlayFrame &record)
     std::vector<std::array<float, 3>> points;
     std::vector<int32_t> indexes;
     const int16_t *point = record.points;
-    for (int line = 0; line <= record.lastLine; ++line) {
+    for (int line = 0; line <= record.lastLine; ++line) { // a line has one point more than segments
         for (int remaining = record.lines[line]; remaining >= 0; --remaining, point += 2) {
             indexes.push_back(int32_t(points.size()));
             points.push_back({float(point[0]), float(point[1]), 0});
@@ -350,7 +350,7 @@ void vn_fastPlayDraw(__VN_Grafport *view, int frame)
     if (isWire)
         gl::color(VN_color1);
     else if (view->displayType != VN_DISPLAY_GHOST)
-        gl::cpack(0xfffafafa);
+        gl::cpack(0xfffafafa); // nearly white
     drawRecord(*record);
 
     gl::popviewport();

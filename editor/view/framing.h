@@ -11,7 +11,7 @@ struct VN_Vector;
 // Moves the cameras of views so that objects fill the view.
 
 // Frames the selected nodes, or all nodes, in the view under the pointer. With allViews: in `view`, or in all active
-// views if it is null.
+// views if it is null. schematic 1: a schematic is stretched to fill its view in both directions.
 void VN_autozoom(VN_GrafList *list = nullptr, __VN_Grafport *view = nullptr, int schematic = 0,
                  int allNodes = 1, int allViews = 1);
 void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis); // looks along an axis of the selected model

@@ -86,7 +86,7 @@ static void drawFcurveNode(__VN_Grafport *view, __VN_GrafNode *node, bool withOv
     node->selected = VN_SELECTED_NOT;
 }
 
-void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode, int withDrawFunction)
+void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode, int withOverlay)
 {
     setNodeColour(*stateNode);
     if (view->camera->viewType == VN_VIEW_SCHEMATIC) {
@@ -102,10 +102,10 @@ void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *st
         VN_winColour(VN_select2WM);
         return VN_scannerDraw(view);
     case VN_GRAF_FCURVE:
-        return drawFcurveNode(view, node, withDrawFunction);
+        return drawFcurveNode(view, node, withOverlay);
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL:
-        return drawModelNode(view, node, *stateNode, withDrawFunction);
+        return drawModelNode(view, node, *stateNode, withOverlay);
     case VN_GRAF_WAVE:
         return vn_drawWave(vn_waveOf(node));
     case VN_GRAF_CAMERA:

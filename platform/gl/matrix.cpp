@@ -200,7 +200,7 @@ void perspective(int fovy, float aspect, float zNear, float zFar)
     if (!(slope > 0 && aspect > 0)) {
         wrongUse("a projection without extent");
         m = IDENTITY;
-    } else if (m.m[3][3] == 0) {
+    } else if (m.m[3][3] == 0) { // not the identity, which checkedFrustum() returns after a wrong use
         m.m[1][1] = static_cast<float>(1 / slope);
         m.m[0][0] = static_cast<float>(1 / slope / aspect);
     }

@@ -25,7 +25,8 @@ enum Use { CLEARS, LINES, TEXT, FILLS };
 
 struct Target {
     uint32_t *pixels[2] = {};
-    int buffers = 0, stride = 0;
+    int buffers = 0; // number of `pixels`
+    int stride = 0;  // stored pixels from one row to the next
     int grain = 1; // stored pixels along the side of a written pixel
     Box box;       // inside the window
     bool rgb = false;
@@ -45,10 +46,10 @@ struct Target {
     // Only for triangles
     int rowStart = 0; // where rows start without a clip box; colours are summed up from there
     std::shared_ptr<const Texture> texture;
-    float round[2] = {};
+    float round[2] = {}; // set by texround
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
-    float displace = 0, sink = 0;
+    float displace = 0, sink = 0;   // set by displacepolygon and sinkpolygon
     uint16_t surface = 0;           // as Window::surface
     SinkingPolygon *sunk = nullptr; // null: polygons don't sink
     bool isPerspective = false;
@@ -134,11 +135,11 @@ class Bands
   public:
     // rowsOf(i): the first and last row of a shape, both inside the bands; last < first: none
     template <class RowsOf>
-    void sort(uint32_t nbFigures, size_t nbBands, int height, const RowsOf &rowsOf)
+    void sort(uint32_t nbShapes, size_t nbBands, int height, const RowsOf &rowsOf)
     {
         starts.assign(nbBands + 1, 0);
         const auto eachBand = [&](const auto &take) {
-            for (uint32_t i = 0; i < nbFigures; i++)
+            for (uint32_t i = 0; i < nbShapes; i++)
                 if (const auto [first, last] = rowsOf(i); first <= last)
                     for (int band = first / height; band <= last / height; band++)
                         take(i, starts[static_cast<size_t>(band)]);
@@ -414,7 +415,7 @@ bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int
     return !beyond;
 }
 
-// ---- Figures ----
+// ---- Shapes ----
 
 void transformShape(Window &window, Shape &shape); // transforms the vertices so far, with the present state
 Vertex transformVertex(Window &window, float x, float y, float z);

@@ -19,7 +19,7 @@ int main()
             screen ? xcb_query_pointer_reply(display, xcb_query_pointer(display, screen->root), nullptr)
                    : nullptr;
         if (!pointer) {
-            driver.tellError(NO_SCREEN, true);
+            driver.tellError(NO_SCREEN, /*fatal=*/true);
             continue;
         }
         driver.put(0, pointer->root_x);

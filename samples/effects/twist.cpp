@@ -25,7 +25,7 @@ extern "C" int twist(const __VN_CustomContext *context)
         return QLN_EFFECT_FATAL;
 
     std::vector<QLN_DVector> points(static_cast<size_t>(count));
-    if (QLN_modelGetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, count, points.data()))
+    if (QLN_modelGetVertices(&scene, &model, QLN_GEOM_CURRENT, /*index=*/0, count, points.data()))
         return QLN_EFFECT_FATAL;
     const double anglePerUnit = valueOf(context, "angle") * M_PI / 180;
     for (QLN_DVector &point : points) {
@@ -33,6 +33,7 @@ extern "C" int twist(const __VN_CustomContext *context)
         point.x = x * std::cos(angle) + point.z * std::sin(angle);
         point.z = point.z * std::cos(angle) - x * std::sin(angle);
     }
-    return QLN_modelSetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, count, points.data()) ? QLN_EFFECT_FATAL
-                                                                                           : QLN_EFFECT_FINE;
+    return QLN_modelSetVertices(&scene, &model, QLN_GEOM_CURRENT, /*index=*/0, count, points.data())
+               ? QLN_EFFECT_FATAL
+               : QLN_EFFECT_FINE;
 }

@@ -14,7 +14,10 @@
 #include <cmath>
 #include <string>
 
-static int (*tellState)(int state) = nullptr;
+// What the library tells the program about the preview
+enum State : int { STARTING = 1, RENDERING, RENDERED };
+
+static int (*tellState)(int state) = nullptr; // returns 1 if the preview is to stop
 static std::atomic<bool> isAborted = false;
 
 static void writeAll(int to, const void *bytes, size_t size)
@@ -31,7 +34,7 @@ static void writeAll(int to, const void *bytes, size_t size)
 static void drawBall(int to, int width, int height, const double *colour)
 {
     isAborted = false;
-    tellState(1);
+    tellState(STARTING);
     for (const int size : {8, 4, 1})
         for (int y = 0; y < height && !isAborted; y += size) {
             std::string row;
@@ -44,10 +47,10 @@ static void drawBall(int to, int width, int height, const double *colour)
             const int32_t header[] = {size, 0, y, int32_t(row.size() / 4) - 1, y};
             writeAll(to, header, sizeof header);
             writeAll(to, row.data(), row.size());
-            if (tellState(2))
+            if (tellState(RENDERING))
                 return;
         }
-    tellState(3);
+    tellState(RENDERED);
 }
 
 extern "C" {

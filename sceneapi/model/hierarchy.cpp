@@ -73,7 +73,7 @@ int QLN_modelGetNbChildren(const QLN_Scene *scene, const QLN_Elem *element, int 
 
     *count = 0;
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        *count = listChildren(scene, element, model, nullptr);
+        *count = listChildren(scene, element, model, /*excluded=*/nullptr);
         return 0;
     });
 }
@@ -85,7 +85,7 @@ int QLN_modelGetChildren(const QLN_Scene *scene, const QLN_Elem *element, int co
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        return checkCount(count, listChildren(scene, element, model, nullptr, count, children));
+        return checkCount(count, listChildren(scene, element, model, /*excluded=*/nullptr, count, children));
     });
 }
 

@@ -28,7 +28,7 @@ TEST(TextConversion, LeavesBinaryFilesToTheirPrograms)
     setenv("PATH", (folder.string() + ":" + before).c_str(), 1);
     VN_ElemDict dict;
     VN_elemdictInit(&dict);
-    VN_elemdictLoadChapters(&dict, &VN_cid, 1);
+    VN_elemdictLoadChapters(&dict, &VN_cid, /*isScene=*/1);
 
     char path[1024], converted[1024], temporary[1024];
     const char *converter;
@@ -57,6 +57,6 @@ TEST(TextConversion, LeavesBinaryFilesToTheirPrograms)
     ASSERT_EQ(1, VN_dbMFileBinary2Ascii(chapters::lights, path, converted, nullptr, nullptr));
     EXPECT_FALSE(fs::exists(converted)) << "nothing is there to be shown";
 
-    VN_elemdictDispose(&dict, 0);
+    VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
     setenv("PATH", before.c_str(), 1);
 }

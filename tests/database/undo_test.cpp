@@ -157,7 +157,7 @@ struct Undo : SavedScene {
     {
         int16_t on = 1;
         for (const int point : points)
-            VN_ctrlVertexGetSetTagged(model, point, 0, &on);
+            VN_ctrlVertexGetSetTagged(model, point, /*get=*/0, &on);
     }
 
     void transform(__VN_Model *model, int branch, int compensate)
@@ -174,9 +174,11 @@ struct Undo : SavedScene {
     void switchOff(__VN_Model *model, int relation)
     {
         __VN_Elem *elem = vn_elementOf(model);
-        vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elem, relation, -1, 0), elem,
-                                     chapters::models, 1, 2, 0);
+        vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elem, relation, /*chapter=*/-1, /*n=*/0),
+                                     elem, chapters::models, /*start=*/1, /*end=*/2, /*active=*/0);
     }
+
+    static constexpr vn_NselKinds nodesOnly = {.nodes = true, .clusters = false, .curves = false};
 
     struct Edit {
         const char *name;
@@ -213,38 +215,39 @@ TEST_F(Undo, BringsBackWhatWasThere)
     VN_modelAddDefinition(arm, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(hand, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(finger, VN_MODELTYPE_SPLINE, sampleSpline());
-    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *other = show("other");
     const VN_Vector one = {1, 1, 1}, size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, position = {1, 2, 3};
     VN_modelSetState(arm, &size, &turn, &position);
     VN_modelSetState(hand, &one, &turn, &position);
     VN_modelSetState(finger, &size, &turn, &position);
     tag(hand, {1, 2, 5});
-    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*enlist=*/1));
     evaluate();
 
     const std::vector<Edit> edits = {
-        {"turn with the sons", [&] { transform(hand, 1, 0); }},
-        {"turn without the sons", [&] { transform(hand, 0, 0); }},
-        {"move the centre alone", [&] { transform(hand, 0, 1); }},
+        {"turn with the sons", [&] { transform(hand, VN_SONS_FOLLOW, VN_POINTS_FOLLOW); }},
+        {"turn without the sons", [&] { transform(hand, VN_SONS_STAY, VN_POINTS_FOLLOW); }},
+        {"move the centre alone", [&] { transform(hand, VN_SONS_STAY, VN_POINTS_STAY); }},
         {"freeze",
          [&] {
-             VN_modelSaveHistoryTransform(nodeOf(hand), 0, 1, VN_TRSFTARGET_MODEL);
+             VN_modelSaveHistoryTransform(nodeOf(hand), VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
              VN_modelFreeze(hand);
          }},
         {"a son before its father",
          [&] {
              const VN_Vector large = {3, 1, 1};
              for (__VN_Model *model : {hand, arm}) {
-                 VN_modelSaveHistoryTransform(nodeOf(model), 0, 0, VN_TRSFTARGET_MODEL);
-                 VN_modelSetScaling(model, &large, VN_SELECT_NODE, 0);
+                 VN_modelSaveHistoryTransform(nodeOf(model), VN_SONS_STAY, VN_POINTS_FOLLOW,
+                                              VN_TRSFTARGET_MODEL);
+                 VN_modelSetScaling(model, &large, VN_SELECT_NODE, VN_POINTS_FOLLOW);
              }
          }},
-        {"cut", [&] { VN_modelCut(nodeOf(glove), nullptr); }},
+        {"cut", [&] { VN_modelCut(nodeOf(glove), /*reason=*/nullptr); }},
         {"join",
          [&] {
-             VN_modelSaveHistoryParenting(nodeOf(other), nodeOf(thumb), 0);
-             VN_modelCreateParent(nodeOf(thumb), nodeOf(other), 0);
+             VN_modelSaveHistoryParenting(nodeOf(other), nodeOf(thumb), /*cut=*/0);
+             VN_modelCreateParent(nodeOf(thumb), nodeOf(other), VN_LEAVE_FATHER);
          }},
     };
     expectUndone(edits);
@@ -255,8 +258,8 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
 {
     __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm), *copy = newModel("copy"),
                *finger = newModel("finger", copy);
-    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
     animate(finger, VN_FCV_MODEL_ROTATION_Y, 2);
     saved();
@@ -267,8 +270,8 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
     saved();
     evaluate();
     expectUndone({{"joined", [&] {
-                       VN_modelSaveHistoryParenting(nodeOf(copy), nodeOf(arm), 0);
-                       VN_modelCreateParent(nodeOf(arm), nodeOf(copy), 0);
+                       VN_modelSaveHistoryParenting(nodeOf(copy), nodeOf(arm), /*cut=*/0);
+                       VN_modelCreateParent(nodeOf(arm), nodeOf(copy), VN_LEAVE_FATHER);
                    }}});
 }
 
@@ -287,16 +290,16 @@ TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
         vn_historyBeginCommand("");
         for (__VN_Model *son : sons)
             if (joins) {
-                VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
-                VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+                VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), /*cut=*/0);
+                VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
             } else {
-                VN_modelCut(nodeOf(son), nullptr);
+                VN_modelCut(nodeOf(son), /*reason=*/nullptr);
             }
         vn_historyEndCommand();
         EXPECT_LT(mallinfo2().uordblks, before + MOST);
     }
     for (const __VN_Model *wanted : {father, static_cast<__VN_Model *>(nullptr)}) {
-        EXPECT_TRUE(VN_historyUndoRedo(0));
+        EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
         EXPECT_EQ(sons.back()->father, wanted);
     }
 }
@@ -305,11 +308,11 @@ TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
 TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
-    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     int index = -1;
     __VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapters::lights, lamp, &index);
     fcurve *red = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
-    VN_fcurveAddKey(red, VN_fkeyFrameCreate(1, 0.5f, 0, 0, 1));
+    VN_fcurveAddKey(red, VN_fkeyFrameCreate(1, 0.5f, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(red, elem, chapters::lights, index);
     evaluate();
     expectUndone({{"another colour", [&] { lamp->colour.red = 0.25f; }}});
@@ -322,13 +325,13 @@ TEST_F(Undo, LoadedScenesKeepTheirColours)
     VN_modelAddDefinition(hand, VN_MODELTYPE_MESH, cube());
     animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
     __VN_Material *paint = VN_materialAllocate();
-    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(hand, paint, 1, 0, 0);
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(hand, paint);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->colour = VN_grafnodeDefColor(); // as in old scenes
     evaluate();
     const int32_t former = std::exchange(VN_glbSchem.useDefColours, 1);
-    expectUndone({{"deleted", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }}});
+    expectUndone({{"deleted", [&] { VN_graflistDeleteNode(list, nodeOf(hand), /*deleteBranch=*/1); }}});
     VN_glbSchem.useDefColours = former;
 }
 
@@ -338,31 +341,31 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm), *finger = newModel("finger", hand);
     for (__VN_Model *model : {arm, hand, finger})
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
-    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *follower = show("follower"), *rider = show("rider"), *track = newModel("track");
     VN_modelAddDefinition(rider, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(track, VN_MODELTYPE_SPLINE, sampleSpline());
-    VN_graflistAddData(list, track, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, track, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     __VN_Material *paint = VN_materialAllocate();
-    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(hand, paint, 1, 0, 0);
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(hand, paint);
     animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
     animate(follower, VN_FCV_MODEL_ROTATION_Y, 2);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     VN_itemSetConstraint(finger, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
-    vn_modelFitToCurve(rider, track, 0);
+    vn_modelFitToCurve(rider, track, /*branch=*/0);
     tag(hand, {1, 2, 5});
-    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*enlist=*/1));
     vn_clusterAddKey(hand);
     vn_shapeInsertKey(finger, 0.5f);
     vn_shapeInsertKey(hand, 0.5f);
     const int cells[] = {2, 1, 3};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(arm, false, vn_latticeAround(arm, false, cells, kinds));
-    vn_latticeInsertKey(arm, false, 0.5f);
+    vn_modelPutIntoLattice(arm, /*branch=*/false, vn_latticeAround(arm, /*branch=*/false, cells, kinds));
+    vn_latticeInsertKey(arm, /*branch=*/false, 0.5f);
     light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
-    __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
+    __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     for (__VN_GrafNode *node : {nodeOf(hand), nodeOf(finger), aim, aim->next})
         node->colour = VN_color4 + VN_select7WM; // differs from the colour of new objects
     const auto nameOf = [](const __VN_Model *model) { return std::string(model->name); };
@@ -373,24 +376,28 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     switchOff(follower, VN_REL_EXPRESSION_LINK);
     evaluate();
 
-    expectUndone({{"its points and its cluster",
-                   [&] {
-                       VN_modelSaveHistoryGeometry(nodeOf(hand), VN_GEOTARGET_WITH_CLUSTERS);
-                       VN_klusterDisposeAll(hand);
-                       VN_modelMultiplyDefinition(hand, arm->gmat);
-                       VN_modelTouchGeometry(hand);
-                   }},
-                  {"a branch", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }},
-                  {"a hierarchy", [&] { VN_graflistDeleteNode(list, nodeOf(arm), 1); }},
-                  {"a model with sons", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 0); }},
-                  {"a curve", [&] { VN_graflistDeleteNode(list, nodeOf(track), 1); }},
-                  {"a light",
-                   [&] { VN_graflistDeleteNode(list, VN_findGlData(list, lamp, VN_GRAF_SPOT_INTEREST), 1); }},
-                  {"a follower", [&] { VN_graflistDeleteNode(list, nodeOf(follower), 1); }},
-                  {"two that are tied", [&] {
-                       VN_graflistDeleteNode(list, nodeOf(rider), 1);
-                       VN_graflistDeleteNode(list, nodeOf(arm), 1);
-                   }}});
+    expectUndone(
+        {{"its points and its cluster",
+          [&] {
+              VN_modelSaveHistoryGeometry(nodeOf(hand), VN_GEOTARGET_WITH_CLUSTERS);
+              VN_klusterDisposeAll(hand);
+              VN_modelMultiplyDefinition(hand, arm->gmat);
+              VN_modelTouchGeometry(hand);
+          }},
+         {"a branch", [&] { VN_graflistDeleteNode(list, nodeOf(hand), /*deleteBranch=*/1); }},
+         {"a hierarchy", [&] { VN_graflistDeleteNode(list, nodeOf(arm), /*deleteBranch=*/1); }},
+         {"a model with sons", [&] { VN_graflistDeleteNode(list, nodeOf(hand), /*deleteBranch=*/0); }},
+         {"a curve", [&] { VN_graflistDeleteNode(list, nodeOf(track), /*deleteBranch=*/1); }},
+         {"a light",
+          [&] {
+              VN_graflistDeleteNode(list, VN_findGlData(list, lamp, VN_GRAF_SPOT_INTEREST),
+                                    /*deleteBranch=*/1);
+          }},
+         {"a follower", [&] { VN_graflistDeleteNode(list, nodeOf(follower), /*deleteBranch=*/1); }},
+         {"two that are tied", [&] {
+              VN_graflistDeleteNode(list, nodeOf(rider), /*deleteBranch=*/1);
+              VN_graflistDeleteNode(list, nodeOf(arm), /*deleteBranch=*/1);
+          }}});
 }
 
 // The joints of a chain carry solid models
@@ -399,13 +406,13 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     std::vector<__VN_Model *> joints, solids;
     for (int i = 0; i < 2; ++i) {
-        end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, /*length=*/3, VN_IKCNS_NONE);
         joints.push_back(end->father);
     }
     for (__VN_Model *joint : joints) {
         __VN_Model *solid = show("solid");
         VN_modelAddDefinition(solid, VN_MODELTYPE_MESH, cube());
-        VN_modelCreateParent(nodeOf(joint), nodeOf(solid), 0);
+        VN_modelCreateParent(nodeOf(joint), nodeOf(solid), VN_LEAVE_FATHER);
         solids.push_back(solid);
     }
     const auto giveMatter = [&](const std::vector<__VN_Model *> &models) {
@@ -424,30 +431,33 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
     std::fill_n(joints[0]->jntInfo->friction, 3, 0.2f);
     animate(block, VN_FCV_MODEL_TRANSLATION_X, 0);
     evaluate();
-    expectUndone({{"a body becomes part of a joint",
-                   [&] {
-                       ASSERT_EQ(1, VN_dynaPhyPropsValidateParent(joints[1], block));
-                       VN_modelSaveHistoryParenting(nodeOf(block), nodeOf(joints[1]), 0);
-                       VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), 0);
-                       VN_frameCurrent = 5; // where the simulation began
-                       evaluate();
-                   }},
-                  {"a body that the gravity pulls, and the gravity before it",
-                   [&] {
-                       for (__VN_Model *model : {VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0), block})
-                           VN_graflistDeleteNode(list, nodeOf(model), 1);
-                   }},
-                  {"a solid in the middle", [&] { VN_graflistDeleteNode(list, nodeOf(solids[0]), 1); }},
-                  {"a solid at the end", [&] { VN_graflistDeleteNode(list, nodeOf(solids[1]), 1); }}});
+    expectUndone(
+        {{"a body becomes part of a joint",
+          [&] {
+              ASSERT_EQ(1, VN_dynaPhyPropsValidateParent(joints[1], block));
+              VN_modelSaveHistoryParenting(nodeOf(block), nodeOf(joints[1]), /*cut=*/0);
+              VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), VN_LEAVE_FATHER);
+              VN_frameCurrent = 5; // where the simulation began
+              evaluate();
+          }},
+         {"a body that the gravity pulls, and the gravity before it",
+          [&] {
+              for (__VN_Model *model : {VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0), block})
+                  VN_graflistDeleteNode(list, nodeOf(model), /*deleteBranch=*/1);
+          }},
+         {"a solid in the middle",
+          [&] { VN_graflistDeleteNode(list, nodeOf(solids[0]), /*deleteBranch=*/1); }},
+         {"a solid at the end",
+          [&] { VN_graflistDeleteNode(list, nodeOf(solids[1]), /*deleteBranch=*/1); }}});
 }
 
 // Constraints of the light and of its interest both belong to the element of the interest.
 TEST_F(Undo, LetsSpotsAndTheirInterestsGo)
 {
     __VN_Model *goal = show("goal");
-    transform(goal, 1, 0);
+    transform(goal, VN_SONS_FOLLOW, VN_POINTS_FOLLOW);
     light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
-    VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
     evaluate();
     const Files before = saved();
     for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST}) {
@@ -473,8 +483,8 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     VN_modelAddDefinition(vase, VN_MODELTYPE_MESH, cube());
     const auto moveTo = [&](float height) {
         const VN_Vector position = {0, height, 0};
-        VN_modelSaveHistoryTransform(nodeOf(vase), 0, 0, VN_TRSFTARGET_MODEL);
-        VN_modelSetTranslation(vase, &position, VN_SELECT_NODE, 0);
+        VN_modelSaveHistoryTransform(nodeOf(vase), VN_SONS_STAY, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
+        VN_modelSetTranslation(vase, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW);
         evaluate();
     };
     moveTo(5);
@@ -574,16 +584,16 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
     VN_modelAddDefinition(rider, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(track, VN_MODELTYPE_SPLINE, sampleSpline());
     VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
-    VN_graflistAddData(list, track, VN_GRAF_MODEL, 0);
-    vn_modelFitToCurve(rider, track, 0);
+    VN_graflistAddData(list, track, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    vn_modelFitToCurve(rider, track, /*branch=*/0);
     animate(rider, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, 2);
     animate(rider, VN_FCV_MODEL_ROTATION_X, 3);
     animate(rider, VN_FCV_MODEL_ROTATION_Z, 2);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(box, true, vn_latticeAround(box, true, cells, kinds));
+    vn_modelPutIntoLattice(box, /*branch=*/true, vn_latticeAround(box, /*branch=*/true, cells, kinds));
     for (const float time : {0.f, 1.f})
-        vn_latticeInsertKey(box, true, time);
+        vn_latticeInsertKey(box, /*branch=*/true, time);
     switchOff(rider, VN_REL_NODE_CURVE_FITTING);
     switchOff(box, VN_REL_BRANCH_LATTICE);
     evaluate();
@@ -591,25 +601,28 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
     expectUndone({{"a curve deformation",
                    [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(rider));
-                       VN_modelRemoveFitting(rider, 1, 0, 1);
+                       VN_modelRemoveFitting(rider, VN_FITTED_TO_CURVE, /*branch=*/0);
                    }},
                   {"all that moves it",
                    [&] {
                        __VN_Elem *elem = vn_elementOf(rider);
                        VN_setFcvTableEntriesFromChap(chapters::models);
-                       VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::models, elem->index, 1);
+                       VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::models, elem->index,
+                                                VN_FREE_CURVES);
                    }},
                   {"a lattice",
                    [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(box));
-                       VN_modelRemoveLattice(box, 1, 1);
+                       VN_modelRemoveLattice(box, /*branch=*/1, /*updateDependents=*/1);
                    }},
                   {"a new lattice",
                    [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(rider));
-                       vn_modelPutIntoLattice(rider, false, vn_latticeAround(rider, false, cells, kinds));
+                       vn_modelPutIntoLattice(rider, /*branch=*/false,
+                                              vn_latticeAround(rider, /*branch=*/false, cells, kinds));
                    }},
-                  {"a key of a lattice", [&] { EXPECT_TRUE(vn_latticeRemoveKeyNumber(box, true, 1)); }}});
+                  {"a key of a lattice",
+                   [&] { EXPECT_TRUE(vn_latticeRemoveKeyNumber(box, /*branch=*/true, /*number=*/1)); }}});
 }
 
 // Undo makes lattices anew, so that they may lie at other addresses. Here two lattices have exchanged their places.
@@ -639,8 +652,8 @@ TEST_F(Undo, KnowsClustersWhereverTheyStand)
 {
     __VN_Model *box = show("box");
     VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
-    kluster *first = VN_klusterAddToList(box, strdup("first"), 1),
-            *second = VN_klusterAddToList(box, strdup("second"), 1);
+    kluster *first = VN_klusterAddToList(box, strdup("first"), /*enlist=*/1),
+            *second = VN_klusterAddToList(box, strdup("second"), /*enlist=*/1);
     __VN_Elem *elems[] = {vn_elementOf(first), vn_elementOf(second)};
     std::vector<history::RelationEnd> ends;
     for (const __VN_Elem *elem : elems)
@@ -665,10 +678,11 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
     fcurve *curves[2];
     for (const int i : {0, 1}) {
         VN_modelAddDefinition(boxes[i], VN_MODELTYPE_MESH, cube());
-        vn_modelPutIntoLattice(boxes[i], false, vn_latticeAround(boxes[i], false, cells, kinds));
+        vn_modelPutIntoLattice(boxes[i], /*branch=*/false,
+                               vn_latticeAround(boxes[i], /*branch=*/false, cells, kinds));
         for (const float time : {0.f, 1.f})
-            vn_latticeInsertKey(boxes[i], false, time);
-        elems[i] = VN_edGetElemFromLattice(boxes[i], 0, nullptr);
+            vn_latticeInsertKey(boxes[i], /*branch=*/false, time);
+        elems[i] = VN_edGetElemFromLattice(boxes[i], /*branch=*/0, nullptr);
         history::eachCurve(elems[i], [&](const VN_ARelation &, fcurve *curve) { curves[i] = curve; });
         curves[i]->keys[1].value = float(3 + i);
     }
@@ -679,7 +693,7 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
     std::swap(boxes[0]->nodeLat[0], boxes[1]->nodeLat[0]);
     for (const int i : {0, 1})
         elems[i]->data = curves[i]->owner = boxes[i]->nodeLat[0];
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(curves[0]->keys[1].value, 3);
     EXPECT_EQ(curves[1]->keys[1].value, 4);
 }
@@ -692,7 +706,7 @@ TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
     for (const int i : {0, 1}) {
         vn_historyBeginCommand("make");
         nodes[i] = vn_nselectionCreate(strdup(i == 0 ? "first" : "second"), VN_NSEL_SELECTION);
-        vn_nselectionSetContent(nodes[i], {true, false, false}, 1);
+        vn_nselectionSetContent(nodes[i], nodesOnly, /*isNew=*/1);
         vn_historyEndCommand();
     }
     VN_NamedSelection *first = vn_selectionOf(nodes[0]), *second = vn_selectionOf(nodes[1]);
@@ -702,7 +716,7 @@ TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
     VN_grafnodeSetData(list, nodes[1], first);
     elems[0]->data = second;
     elems[1]->data = first;
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "first -");
 }
 
@@ -714,11 +728,11 @@ TEST_F(Undo, TellsNamedSelectionsOfOneNameApart)
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(show(scene)), VN_SELECT_NODE);
         __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
-        vn_nselectionSetContent(node, {true, false, false}, 1);
+        vn_nselectionSetContent(node, nodesOnly, /*isNew=*/1);
         const int selections = chapter(VN_CHAP_NSELECTIONS);
         VN_elemdictChangeName(dict, selections, elem(VN_CHAP_NSELECTIONS, int(edits.size())), scene,
                               "chosen");
-        edits.push_back({scene, [=, this] { VN_graflistDeleteNode(list, node, 0); }});
+        edits.push_back({scene, [=, this] { VN_graflistDeleteNode(list, node, /*deleteBranch=*/0); }});
     }
     expectUndone(edits);
 }
@@ -732,28 +746,27 @@ TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
     for (__VN_Model *model : {box, ball})
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
     __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
-    vn_nselectionSetContent(node, {true, false, false}, 1);
+    vn_nselectionSetContent(node, nodesOnly, /*isNew=*/1);
     const int selections = chapter(VN_CHAP_NSELECTIONS), curves = chapter(VN_CHAP_ANIMATION);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, selections, curves,
                                      vn_elementOf(vn_selectionOf(node))->index, vn_elementOf(curve)->index,
-                                     VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+                                     VN_REL_SELECTION_MEMBER);
     evaluate();
     const Files before = saved();
     const std::function<void()> steps[] = {
-        [&] { VN_graflistDeleteNode(list, nodeOf(box), 1); },
+        [&] { VN_graflistDeleteNode(list, nodeOf(box), /*deleteBranch=*/1); },
         [&] {
             VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_MODELS));
-            VN_elemdictResetElemAnim(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), ball->elem, 1);
+            VN_elemdictResetElemAnim(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), ball->elem,
+                                     VN_FREE_CURVES);
         },
-        [&] {
-            vn_nselectionSetContent(node, {true, false, false}, 0);
-        }};
+        [&] { vn_nselectionSetContent(node, nodesOnly, /*isNew=*/0); }};
     for (const auto &step : steps) {
         vn_historyBeginCommand("step");
         step();
         vn_historyEndCommand();
     }
-    while (VN_historyUndoRedo(0))
+    while (VN_historyUndoRedo(VN_UNDO))
         ;
     expectSame(saved(), before);
 }
@@ -776,7 +789,7 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
                                                const int models = chapter(VN_CHAP_MODELS);
                                                VN_setFcvTableEntriesFromChap(models);
                                                VN_elemdictResetElemAnim(dict, vn_elementOf(box), models,
-                                                                        box->elem, 1);
+                                                                        box->elem, VN_FREE_CURVES);
                                            }};
     for (const auto &step : steps) {
         vn_historyBeginCommand("step");
@@ -784,13 +797,13 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
         vn_historyEndCommand();
     }
     EXPECT_FALSE(node());
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     ASSERT_TRUE(node());
     EXPECT_NE(node()->selected, VN_SELECTED_NOT);
     EXPECT_EQ(node()->colour, red);
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(node()->colour, plain);
-    EXPECT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(node()->colour, red);
 }
 
@@ -812,7 +825,7 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
     for (__VN_Model *model : {hand, other}) {
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
         tag(model, {1, 2, 5});
-        kluster *tip = VN_klusterAddToList(model, strdup("tip"), 1);
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*enlist=*/1);
         vn_klusterSetFromTagged(model, tip);
         const int nbKeys = model == hand ? 3 : 2;
         for (int i = 0; i < nbKeys; ++i) {
@@ -829,9 +842,9 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
     const auto reset = [&](VN_ChapKind kind) {
         return [=, this] {
             VN_setFcvTableEntriesFromChap(chapter(kind));
-            EXPECT_GT(
-                VN_elemdictResetElemAnim(dict, vn_elementOf(hand), chapter(VN_CHAP_MODELS), hand->elem, 1),
-                0);
+            EXPECT_GT(VN_elemdictResetElemAnim(dict, vn_elementOf(hand), chapter(VN_CHAP_MODELS), hand->elem,
+                                               VN_FREE_CURVES),
+                      0);
             evaluate();
         };
     };
@@ -869,19 +882,21 @@ TEST_F(Undo, BringsBackDeletedMaterials)
         __VN_Material *paint = sampleMaterial();
         snprintf(paint->name, sizeof paint->name, "%s", name);
         if (name != std::string("spare"))
-            VN_materialAssociate(paints.size() < 3 ? box : ball, paint, 1, 0, VN_T2D_UV);
+            VN_materialAssociate(paints.size() < 3 ? box : ball, paint, /*force=*/1, /*askProjection=*/0,
+                                 VN_T2D_UV);
         vn_dbConvertMaterial2DB(paint);
         paints.push_back(paint);
     }
-    VN_dbConvertModelMatTxt2DB(box, 1, 0);
-    VN_dbConvertModelMatTxt2DB(ball, 1, 0);
+    VN_dbConvertModelMatTxt2DB(box, /*force=*/1, /*hierarchy=*/0);
+    VN_dbConvertModelMatTxt2DB(ball, /*force=*/1, /*hierarchy=*/0);
     auto *mesh = static_cast<VN_Mesh *>(box->definition);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         mesh->polygons[i].material = int16_t(i % 3);
 
     const auto deletes = [&](int number) {
         return [=, this] {
-            VN_graflistDeleteNode(list, VN_findGlData(list, paints[size_t(number)], VN_GRAF_MATERIAL), 0);
+            VN_graflistDeleteNode(list, VN_findGlData(list, paints[size_t(number)], VN_GRAF_MATERIAL),
+                                  /*deleteBranch=*/0);
         };
     };
     expectUndone({{"of some polygons", deletes(1)},
@@ -895,19 +910,19 @@ TEST_F(Undo, BringsBackDeletedMaterials)
                    }},
                   {"together with who wears it", [=, this] {
                        deletes(2)();
-                       VN_graflistDeleteNode(list, nodeOf(box), 1);
+                       VN_graflistDeleteNode(list, nodeOf(box), /*deleteBranch=*/1);
                    }}});
 
     // Views know a material by the number of its element, which is new after undo.
     paints[4]->dirty = 0;
     deletes(4)();
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(1, paints[4]->dirty);
 
     // Deleted materials are freed with the history, even if a deleted model uses them.
     deletes(4)();
-    VN_graflistDeleteNode(list, nodeOf(ball), 1);
-    VN_historyUndoRedo(0);
+    VN_graflistDeleteNode(list, nodeOf(ball), /*deleteBranch=*/1);
+    VN_historyUndoRedo(VN_UNDO);
     deletes(3)();
     VN_historyDispose();
     EXPECT_EQ(3u, objectsOf(VN_CHAP_MATERIALS).size());
@@ -923,15 +938,16 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
             continue;
         __VN_Material *paint = sampleMaterial();
         snprintf(paint->name, sizeof paint->name, "%s paint", model->name);
-        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-        VN_materialAssociate(model, paint, 1, 0, VN_T2D_UV);
-        VN_dbConvertModelMatTxt2DB(model, 1, 0);
+        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+        VN_dbConvertModelMatTxt2DB(model, /*force=*/1, /*hierarchy=*/0);
     }
     __VN_Material *paint = box->mtrl[0];
     auto *mesh = static_cast<VN_Mesh *>(box->definition);
     expectUndone(
-        {{"textures of another model", [&] { VN_txtCopyFromSetup(ball, box, 1, 1); }},
-         {"textures for a model without a material", [&] { VN_txtCopyFromSetup(ball, plain, 1, 1); }},
+        {{"textures of another model", [&] { VN_txtCopyFromSetup(ball, box, /*force=*/1, /*fit=*/1); }},
+         {"textures for a model without a material",
+          [&] { VN_txtCopyFromSetup(ball, plain, /*force=*/1, /*fit=*/1); }},
          {"the only material by several", [&] {
               EXPECT_TRUE(vn_modelRemoveMaterial(box, paint));
               for (int i = 0; i < 3; ++i)
@@ -944,18 +960,18 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
     const int steps = vn_historySteps();
     vn_historyBeginCommand("Paint");
     __VN_Material *passing = vn_materialCopyInScene(paint);
-    VN_materialAssociate(plain, passing, 1, 0, VN_T2D_UV);
-    VN_materialDisassociate(plain, passing, 1, 0);
-    VN_graflistDeleteNode(list, VN_findGlData(list, passing, VN_GRAF_MATERIAL), 0);
+    VN_materialAssociate(plain, passing, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+    VN_materialDisassociate(plain, passing, /*relax=*/1, /*askReset=*/0);
+    VN_graflistDeleteNode(list, VN_findGlData(list, passing, VN_GRAF_MATERIAL), /*deleteBranch=*/0);
     vn_historyEndCommand();
     EXPECT_EQ(steps, vn_historySteps());
 
     // After a redo the material is deleted again. But after an undo it is back in use, and isn't freed with the
     // history.
-    EXPECT_TRUE(VN_historyUndoRedo(1));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_REDO));
     EXPECT_EQ(nullptr, vn_elementOf(paint));
-    EXPECT_TRUE(VN_historyUndoRedo(0));
-    VN_materialAssociate(plain, paint, 1, 0, VN_T2D_UV);
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
+    VN_materialAssociate(plain, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     VN_historyDispose();
     EXPECT_EQ(paint, plain->mtrl[0]);
     EXPECT_NE(nullptr, vn_elementOf(paint));
@@ -967,11 +983,11 @@ TEST_F(Undo, FormulasFindTheTexturesThatTheyDriveAgain)
     __VN_Model *ball = show("ball"), *box = show("box");
     const auto newPicture = [&] {
         __VN_LclMap *picture = VN_textureAllocate();
-        VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, picture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         return picture;
     };
     for (__VN_Model *model : {ball, box}) {
-        VN_materialAssociate(model, vn_materialCopyInScene(&VN_defaultMaterial), 1, 0, 0);
+        VN_materialAssociate(model, vn_materialCopyInScene(&VN_defaultMaterial));
         vn_materialAddTexture(model->mtrl[0], newPicture());
     }
     __VN_LclMap *print = newPicture();
@@ -980,7 +996,7 @@ TEST_F(Undo, FormulasFindTheTexturesThatTheyDriveAgain)
     addFormula("T2D " + std::string(ball->mtrl[0]->texture2D->name) + ".t2uoff = 2 * T");
 
     vn_historyBeginCommand("textures of another model");
-    VN_txtCopyFromSetup(ball, box, 1, 1);
+    VN_txtCopyFromSetup(ball, box, /*force=*/1, /*fit=*/1);
     vn_historyEndCommand();
     for (const int redo : {0, 1})
         EXPECT_TRUE(VN_historyUndoRedo(redo));
@@ -997,13 +1013,13 @@ TEST_F(Undo, TakesMergedMaterialsApart)
         __VN_Material *paint = VN_materialAllocate();
         snprintf(paint->name, sizeof paint->name, "%s", name);
         paint->diffuse.red = name == std::string("gold") ? 0.9f : 0.4f;
-        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0)->colour = 5;
-        VN_materialAssociate(box, paint, 1, 0, VN_T2D_UV);
+        VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED)->colour = 5;
+        VN_materialAssociate(box, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     }
     auto *mesh = static_cast<VN_Mesh *>(box->definition);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         mesh->polygons[i].material = int16_t(i % 3);
-    expectUndone({{"merged", [&] { EXPECT_EQ(VN_materialOptimize(dict, 0), 1); }}});
+    expectUndone({{"merged", [&] { EXPECT_EQ(VN_materialOptimize(dict, /*selectedOnly=*/0), 1); }}});
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter(VN_CHAP_MATERIALS)]))
         EXPECT_EQ(5, elem->grafNode->colour) << "in the schematic";
 }
@@ -1022,23 +1038,25 @@ TEST_F(Undo, BringsBackDeletedWaves)
         vn_waveCreateIconMdl(wave);
         VN_waveInitDecay(wave);
         VN_waveInitSpread(wave);
-        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
         if (waves.size() < 2)
-            VN_waveAddMdl(wave, sea, branch, 0);
+            VN_waveAddMdl(wave, sea, branch, /*fromFile=*/0);
         waves.push_back(wave);
     }
     evaluate();
 
     const auto deletes = [&](int number) {
         return [=, this] {
-            VN_graflistDeleteNode(list, VN_findGlData(list, waves[size_t(number)], VN_GRAF_WAVE), 0);
+            VN_graflistDeleteNode(list, VN_findGlData(list, waves[size_t(number)], VN_GRAF_WAVE),
+                                  /*deleteBranch=*/0);
         };
     };
     expectUndone({{"of a model", deletes(0)},
                   {"of a branch", deletes(1)},
                   {"that goes through nothing", deletes(2)},
-                  {"that lose their sea",
-                   [&] { VN_graflistDeleteNode(list, VN_findGlData(list, sea, VN_GRAF_ANY), 0); }}});
+                  {"that lose their sea", [&] {
+                       VN_graflistDeleteNode(list, VN_findGlData(list, sea, VN_GRAF_ANY), /*deleteBranch=*/0);
+                   }}});
     deletes(1)();
     VN_historyDispose(); // frees the deleted wave
     EXPECT_EQ(waves[2], waves[0]->next);
@@ -1061,9 +1079,9 @@ TEST_F(Undo, AnAnimationThatComesBackIsNotNew)
     };
     ASSERT_EQ(VN_ELEM_SETTLED, file()->isNew);
     const std::string name = file()->listNode->fullName;
-    VN_graflistDeleteNode(list, nodeOf(car), 1);
+    VN_graflistDeleteNode(list, nodeOf(car), /*deleteBranch=*/1);
     EXPECT_EQ(nullptr, file());
-    ASSERT_EQ(1, VN_historyUndoRedo(0));
+    ASSERT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     ASSERT_NE(nullptr, file());
     EXPECT_EQ(VN_ELEM_SETTLED, file()->isNew);
     EXPECT_EQ(name, file()->listNode->fullName);
@@ -1082,9 +1100,10 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
         for (int i = 0; i < 8; ++i) {
             __VN_Model *model = newModel(("m" + std::to_string(i)).c_str());
             VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             if (i > 1)
-                VN_modelCreateParent(nodeOf(sceneModels[below(sceneModels.size())]), nodeOf(model), 0);
+                VN_modelCreateParent(nodeOf(sceneModels[below(sceneModels.size())]), nodeOf(model),
+                                     VN_LEAVE_FATHER);
             if (i % 3 == 0)
                 animate(model, VN_FCV_MODEL_ROTATION_X, float(i));
             sceneModels.push_back(model);
@@ -1106,12 +1125,12 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
                 VN_graflistDeleteNode(list, nodeOf(model), below(2));
                 break;
             case 1:
-                VN_modelCut(nodeOf(model), nullptr);
+                VN_modelCut(nodeOf(model), /*reason=*/nullptr);
                 break;
             case 2:
                 if (!model->father && VN_modelRoot(other) != model) {
-                    VN_modelSaveHistoryParenting(nodeOf(model), nodeOf(other), 0);
-                    VN_modelCreateParent(nodeOf(other), nodeOf(model), 0);
+                    VN_modelSaveHistoryParenting(nodeOf(model), nodeOf(other), /*cut=*/0);
+                    VN_modelCreateParent(nodeOf(other), nodeOf(model), VN_LEAVE_FATHER);
                 }
                 break;
             default:
@@ -1124,15 +1143,15 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
         }
         const Files after = saved();
         int steps = 0;
-        for (; VN_historyUndoRedo(0); ++steps)
+        for (; VN_historyUndoRedo(VN_UNDO); ++steps)
             ASSERT_STREQ(vn_sceneFault(), nullptr);
         EXPECT_GT(steps, 0);
         expectSame(saved(), before);
-        while (VN_historyUndoRedo(1))
+        while (VN_historyUndoRedo(VN_REDO))
             --steps;
         EXPECT_EQ(steps, 0);
         expectSame(saved(), after);
-        while (VN_historyUndoRedo(0)) // deleted models belong to the history
+        while (VN_historyUndoRedo(VN_UNDO)) // deleted models belong to the history
             ;
         std::erase_if(models, [](const __VN_Model *model) { return model->father; });
         if (HasFailure())
@@ -1147,7 +1166,7 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     const auto make = [this](const char *name) {
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     };
     __VN_Model *guest = make("guest"), *follower = make("follower");
@@ -1156,8 +1175,8 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     const auto choose = [this](__VN_Model *model) { // both scenes have a selection with this name
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
-        vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION),
-                                {true, false, false}, 1);
+        vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION), nodesOnly,
+                                /*isNew=*/1);
     };
     choose(guest);
     nameScene("visit");
@@ -1169,9 +1188,9 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     choose(host);
     nameScene("visit"); // as the other scene, so that both have the same prefixes
     evaluate();
-    expectUndone({{"Delete", [&] { VN_graflistDeleteNode(list, nodeOf(lost), 1); }},
+    expectUndone({{"Delete", [&] { VN_graflistDeleteNode(list, nodeOf(lost), /*deleteBranch=*/1); }},
                   {"Get, Scene...", [&] { ASSERT_EQ(1, VN_dbLoadScene(dict, db, "visit.1-0")); }}});
-    while (VN_historyUndoRedo(0))
+    while (VN_historyUndoRedo(VN_UNDO))
         ;
     VN_historyDispose(); // frees the models of the other scene
     takeModels();
@@ -1185,7 +1204,7 @@ TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
     const std::function<void()> steps[] = {[&] {
                                                node =
                                                    vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
-                                               vn_nselectionSetContent(node, {true, false, false}, 1);
+                                               vn_nselectionSetContent(node, nodesOnly, /*isNew=*/1);
                                            },
                                            [&] { VN_graflistDeleteGrafnode(list, node); }};
     for (const auto &step : steps) {
@@ -1193,10 +1212,10 @@ TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
         step();
         vn_historyEndCommand();
     }
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "chosen");
     EXPECT_NE(relations(elem(VN_CHAP_NSELECTIONS, 0)).find("box"), std::string::npos);
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     expectSame(saved(), before);
 }
 
@@ -1207,9 +1226,9 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(wall, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(rail, VN_MODELTYPE_SPLINE, sampleSpline());
-    VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, rail, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector high = {0, 7, 0}, low = {1, -170, 2};
-    VN_modelSetTranslation(box, &high, VN_SELECT_NODE, 0);
+    VN_modelSetTranslation(box, &high, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     wave_list_struct *wave = vn_waveAllocate();
     vn_waveInitHorizProf(wave);
     vn_waveCreateIconMdl(wave);
@@ -1218,7 +1237,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     evaluate();
 
     const auto relation = [&](__VN_Model *of, int id) {
-        return VN_elemdictGetRelation(dict, vn_elementOf(of), id, -1, 0);
+        return VN_elemdictGetRelation(dict, vn_elementOf(of), id, /*chapter=*/-1, /*n=*/0);
     };
     const int models = chapter(VN_CHAP_MODELS);
     const auto limit = [&] {
@@ -1229,9 +1248,9 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
         vn_dynaGiveBodyRecords(box);
         vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, wall, VN_OBSTACLE_BOX);
     };
-    const auto ripple = [&] { VN_waveAddMdl(wave, box, 0, 0); };
-    const auto fit = [&] { vn_modelFitToCurve(box, rail, 0); };
-    expectUndone({{"moved", [&] { VN_modelSetTranslation(box, &low, VN_SELECT_NODE, 0); }},
+    const auto ripple = [&] { VN_waveAddMdl(wave, box, /*branch=*/0, /*fromFile=*/0); };
+    const auto fit = [&] { vn_modelFitToCurve(box, rail, /*branch=*/0); };
+    expectUndone({{"moved", [&] { VN_modelSetTranslation(box, &low, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
                   {"moved by a curve that is new",
                    [&] {
                        animate(leader, VN_FCV_MODEL_ROTATION_X, 90);
@@ -1240,7 +1259,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
                   {"a constraint ends",
                    [&] {
                        VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, vn_elementOf(wall)->index,
-                                                    VN_REL_POSITION_CONSTRAINT, -1);
+                                                    VN_REL_POSITION_CONSTRAINT, /*serial=*/-1);
                    }},
                   {"a limit", limit},
                   {"a body with an obstacle", meet},
@@ -1262,9 +1281,9 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
                            VN_OBSTACLE_SPHERE;
                    }},
                   {"without obstacle", [&] { vn_conslistRemoveConstraint(box, VN_DYNCONS_OBSTACLE, wall); }},
-                  {"without wave", [&] { VN_waveDetachMdl(wave, box, 1); }},
+                  {"without wave", [&] { VN_waveDetachMdl(wave, box); }},
                   {"elsewhere on the curve", [&] { box->nodeSplFit->translation.y += 2; }},
-                  {"off the curve", [&] { VN_modelRemoveFitting(box, 1, 0, 1); }}});
+                  {"off the curve", [&] { VN_modelRemoveFitting(box, VN_FITTED_TO_CURVE, /*branch=*/0); }}});
     VN_waveDispose(&wave);
 }
 
@@ -1275,20 +1294,21 @@ TEST_F(Undo, HoldsSettingsBesideAnimatedOnes)
     const auto drive = [this](VN_ChapKind kind, const __VN_Elem *elem, int type) {
         fcurve *curve = VN_fcurveAllocate(type, nullptr);
         for (const float time : {0.0f, 1.0f})
-            VN_fcurveAddKey(curve, VN_fkeyCreate(time, 0.5f * time, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(
+                curve, VN_fkeyCreate(time, 0.5f * time, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, const_cast<__VN_Elem *>(elem), chapter(kind), elem->index);
     };
     __VN_Model *wearer = show("wearer");
     animate(wearer, VN_FCV_MODEL_TRANSLATION_X, 50);
     __VN_Material *paint = sampleMaterial();
-    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(wearer, paint, 1, 0, VN_T2D_UV);
-    VN_dbConvertModelMatTxt2DB(wearer, 1, 0);
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(wearer, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+    VN_dbConvertModelMatTxt2DB(wearer, /*force=*/1, /*hierarchy=*/0);
     __VN_LclMap *picture = paint->texture2D;
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     int lights, index;
-    const __VN_Elem *lampElem =
-        VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);
+    const __VN_Elem *lampElem = VN_elemdictFindElemFromGrafNode(
+        VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED), &lights, &index);
     VN_itemSetConstraint(lamp, VN_GRAF_POINT, wearer, VN_GRAF_MODEL, VN_REL_LIGHT_CONSTRAINT);
     drive(VN_CHAP_MATERIALS, vn_elementOf(paint), VN_FCV_MATERIAL_DIFFUSE_RED);
     drive(VN_CHAP_TEXTURES2D, vn_elementOf(picture), VN_FCV_TEXTURE2D_U_SCALE);
@@ -1326,9 +1346,9 @@ TEST_F(Undo, HasNoStepForWhatOnlyPlays)
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     evaluate();
     __VN_Material *paint = sampleMaterial();
-    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(rider, paint, 1, 0, VN_T2D_UV);
-    VN_dbConvertModelMatTxt2DB(rider, 1, 0);
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(rider, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+    VN_dbConvertModelMatTxt2DB(rider, /*force=*/1, /*hierarchy=*/0);
     ASSERT_TRUE(paint->texture3D);
     paint->texture3D->udf = paint->texture3D->udf ? paint->texture3D->udf : VN_udfAllocate();
     for (const int frame : {7, 12, 12}) {
@@ -1345,9 +1365,9 @@ TEST_F(Undo, HasNoStepForWhatOnlyPlays)
     vn_historyEndCommand();
     vn_historyBeginCommand("Simulate");
     VN_frameCurrent = 9;
-    VN_modelSetTranslation(free, &fallen, VN_SELECT_NODE, 0);
+    VN_modelSetTranslation(free, &fallen, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     vn_historyEndCommand();
-    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(free->trans.y, 0);
     VN_frameCurrent = 1;
 }

@@ -20,7 +20,7 @@ class Clusters : public AnimatedScene
         AnimatedScene::TearDown();
     }
 
-    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+    static void at(float time) { VN_sceneUpdateItems(time); }
 
     __VN_Model *addGeometry(Kind kind, void *geometry)
     {
@@ -243,7 +243,7 @@ TEST_F(Clusters, TheyHoldAModelAndFollowOne)
 
     // The model alone is evaluated before the scene is.
     VN_klusterDisposeAll(model);
-    VN_itemUpdate(chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, 0);
+    VN_itemUpdate(chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, /*time=*/0);
     for (int i = 0; i < 4; ++i)
         EXPECT_FLOAT_EQ(0, pointOf(MESH, model->definition, i).y) << i;
 }

@@ -22,7 +22,7 @@ class DeformedScene : public AnimatedScene
         AnimatedScene::TearDown();
     }
 
-    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+    static void at(float time) { VN_sceneUpdateItems(time); }
 
     __VN_Model *add(const char *name, VN_ModelType type, void *geometry, __VN_Model *father = nullptr)
     {

@@ -75,7 +75,7 @@ class Skin : public testing::Test
         VN_modelCreateParentship(joints[0], skin);
         skin->envRole = VN_ENV_LOCAL;
         update();
-        VN_envelopSkelAssign(skin, root, 100, method);
+        VN_envelopSkelAssign(skin, root, /*levels=*/100, method);
     }
 
     void update() { VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE); }
@@ -130,12 +130,12 @@ TEST_F(Skin, WeightsBlendWhatTheJointsDo)
     bind({{1.5f, 0, 0}, {2.5f, 0, 0}, {2.5f, 0, 0}});
     for (int i = 0; i < 3; ++i)
         for (__VN_Model *joint : joints)
-            VN_envelopVertWeightUpdate(skin, root, joint, i, 0, VN_WEIGHT_SET, nullptr);
+            VN_envelopVertWeightUpdate(skin, root, joint, i, /*weight=*/0, VN_WEIGHT_SET, /*reach=*/nullptr);
 
     // The first point stays half where it is, the second follows only the later joint, and the third belongs to no
     // joint.
-    VN_envelopVertWeightUpdate(skin, root, joints[1], 0, 50, VN_WEIGHT_SET, nullptr);
-    VN_envelopVertWeightUpdate(skin, root, joints[1], 1, 40, VN_WEIGHT_SET, nullptr);
+    VN_envelopVertWeightUpdate(skin, root, joints[1], 0, /*weight=*/50, VN_WEIGHT_SET, /*reach=*/nullptr);
+    VN_envelopVertWeightUpdate(skin, root, joints[1], 1, /*weight=*/40, VN_WEIGHT_SET, /*reach=*/nullptr);
     recordOf(joints[2], 1)->weight = 100;
     vn_envelopPointsChanged();
     joints[1]->vrot.z = pi / 2;
@@ -175,7 +175,7 @@ TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
           Edit{VN_WEIGHT_SCALE, 50, 60, 40, "half as much again"}}) {
         recordOf(joints[0], 0)->weight = 40;
         recordOf(joints[1], 0)->weight = 60;
-        VN_envelopVertWeightUpdate(skin, root, joints[0], 0, each.weight, each.edit, nullptr);
+        VN_envelopVertWeightUpdate(skin, root, joints[0], 0, each.weight, each.edit, /*reach=*/nullptr);
         EXPECT_NEAR(each.own, recordOf(joints[0], 0)->weight, 1e-3f) << each.what;
         EXPECT_NEAR(each.other, recordOf(joints[1], 0)->weight, 1e-3f) << each.what;
     }
@@ -255,7 +255,7 @@ TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
 {
     bind({{0.9f, 0.1f, 0}, {1.5f, 0.1f, 0}, {2.4f, 0, 0}}, VN_ASSMTHD_WEIGHTED);
     joints[0]->envInfo->areaLimit = joints[1]->envInfo->areaLimit = 0.3f;
-    joints[0]->envInfo->crvA.mode = 2;
+    joints[0]->envInfo->crvA.mode = VN_SWELLING_COSINE;
     joints[0]->envInfo->crvA.prm3 = 0.5f;
     turn(joints[1], {0, 0, 1});
 
@@ -374,7 +374,7 @@ TEST_F(Skin, ACopyHasASkinOfItsOwn)
     bind({{1.5f, 0, 0}});
     recordOf(joints[1], 0)->next = VN_envelopVertAllocate();
     recordOf(joints[1], 0)->next->vertex = 7; // a point that doesn't exist any more
-    __VN_Model *copy = VN_modelCopy(root, nullptr);
+    __VN_Model *copy = VN_modelCopy(root, /*father=*/nullptr);
     VN_envelopRebuild(copy, /*afterLoad=*/0, /*oldFormat=*/0);
 
     __VN_Model *joint = copy->son->son, *itsSkin = copy->son->son->brother;
@@ -444,7 +444,7 @@ INSTANTIATE_TEST_SUITE_P(, FollowingTriangles, testing::Values(0, 1));
 TEST_P(FollowingTriangles, AreAsIfMadeAnew)
 {
     bind(VN_MODELTYPE_MESH,
-         meshOver(6, 4, false,
+         meshOver(6, 4, /*round=*/false,
                   [](double u, double v) {
                       return VN_Vector{float(3 * u), float(v), float(0.2 * u * v)};
                   }),
@@ -506,7 +506,7 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
         rebuilt.renVrt = nullptr;
         rebuilt.renTri = nullptr;
         rebuilt.definition = VN_meshCopy(&bent);
-        VN_makeVertices(&rebuilt, -1);
+        VN_makeVertices(&rebuilt, /*detail=*/-1);
         const std::vector<VN_RVertex> actual = cornersOf(*skin), wanted = cornersOf(rebuilt);
         ASSERT_EQ(wanted.size(), actual.size()) << what;
         for (size_t i = 0; i < actual.size(); ++i) {
@@ -547,7 +547,7 @@ class Global : public Skin
             parts[1]->trans = {1.5f, 0, 0};
         update();
         root->envRole = role;
-        VN_envelopSkelAssign(root, chain, 100, VN_ASSMTHD_NEAREST);
+        VN_envelopSkelAssign(root, chain, /*levels=*/100, VN_ASSMTHD_NEAREST);
     }
 
     static VN_Vector pointOf(const __VN_Model *part)
@@ -653,7 +653,7 @@ TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
         VN_ALGO_EFFECTOR, 1);
     vn_modelPlaceBefore(second, root->son); // where chains are attached
     update();
-    vn_envelopeBind(root, VN_ENV_GLOBAL, second, 100, VN_ASSMTHD_NEAREST);
+    vn_envelopeBind(root, VN_ENV_GLOBAL, second, /*levels=*/100, VN_ASSMTHD_NEAREST);
     ASSERT_EQ(VN_ENV_SKEL, eye->envRole) << "it belongs to the skeleton now";
     EXPECT_EQ(2, eye->scal.x);
     expectNear({0.5f, 0, 0}, eye->trans, "under its joint");

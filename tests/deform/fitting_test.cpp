@@ -44,7 +44,7 @@ __VN_NurbsCrv *nurbsThrough(const std::vector<VN_Vector> &points, int order, boo
     curve->points = VN_nurbsPointsAllocate(curve->dir.noPoints);
     for (size_t i = 0; i < points.size(); ++i)
         curve->points[i] = {points[i].x, points[i].y, points[i].z, 1, 0};
-    curve->uniformity = 1;
+    curve->uniformity = VN_KNOTS_OPEN_UNIFORM;
     VN_knotsCrvReparametrization(curve);
     return curve;
 }
@@ -52,7 +52,8 @@ __VN_NurbsCrv *nurbsThrough(const std::vector<VN_Vector> &points, int order, boo
 // A thin box of this height that stands on the origin
 VN_Mesh *pole(double height)
 {
-    return meshOver(8, 400, true, [=](double round, double up) { return turned(round, 0.2, up * height); });
+    return meshOver(8, 400, /*round=*/true,
+                    [=](double round, double up) { return turned(round, 0.2, up * height); });
 }
 
 } // namespace
@@ -140,7 +141,7 @@ TEST_F(Fittings, LayAModelOverASurface)
     sheet->points = VN_nurbsPointsAllocate(4);
     for (int i = 0; i < 4; ++i)
         sheet->points[i] = {20.0 * (i % 2), 10.0 * (i / 2), 3, 1, 0};
-    sheet->uniformity = 0;
+    sheet->uniformity = VN_KNOTS_UNIFORM;
     VN_knotsSrfReparametrization(sheet);
 
     VN_Patch *patch = VN_patchAllocate();
@@ -199,7 +200,7 @@ TEST_F(Fittings, GoRoundAClosedSurfaceAndOverItsPoles)
     for (const auto &c : cases)
         for (const int turns : {0, 3, -2}) {
             const auto shell = [&](double x, double y) { return vector(c.round * (x + turns), 1, c.up * y); };
-            __VN_Model *model = add("shell", VN_MODELTYPE_MESH, meshOver(24, 10, false, shell));
+            __VN_Model *model = add("shell", VN_MODELTYPE_MESH, meshOver(24, 10, /*round=*/false, shell));
             layOver(model, c.surface);
             VN_modelUpdateDependency(model, nullptr);
             for (const VN_Vector &point : pointsOf(model))
@@ -253,8 +254,8 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
     // A copy has the deformation and its curves, and keeps them when the original loses its deformation.
     __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, pole(1));
     vn_deformationCopyFromSetup(poles[1], copy, {});
-    EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], /*isCurve=*/1, /*branch=*/0, /*updateDependents=*/1));
-    EXPECT_EQ(0, VN_modelRemoveFitting(poles[1], /*isCurve=*/1, /*branch=*/0, /*updateDependents=*/1));
+    EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], /*isCurve=*/1, /*branch=*/0));
+    EXPECT_EQ(0, VN_modelRemoveFitting(poles[1], /*isCurve=*/1, /*branch=*/0));
     at(1);
     EXPECT_NEAR(4, pointsOf(copy)[0].y, 1e-3f);
     EXPECT_NEAR(0, pointsOf(poles[1])[0].y, 1e-3f);
@@ -283,7 +284,7 @@ static std::vector<VN_Vector> worldPoints(__VN_Model *root)
     std::vector<VN_Vector> points;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
         for (VN_Vector point : pointsOf(model)) {
-            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
+            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, /*count=*/1);
             points.push_back(point);
         }
     return points;
@@ -321,7 +322,7 @@ TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
 
                 VN_glbDuplic.latticeDup = copied & 1;
                 VN_glbDuplic.deformAnim = copied >> 1;
-                __VN_Model *copy = VN_modelCopy(father, nullptr);
+                __VN_Model *copy = VN_modelCopy(father, /*father=*/nullptr);
                 VN_modelCopyTransformation(father, copy);
                 VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
                 VN_modelCopyFromSetup(father, copy);
@@ -344,7 +345,7 @@ TEST_F(Fittings, ACopiedBranchBendsAlongItsOwnCurve)
     __VN_Model *son = add("son", VN_MODELTYPE_MESH, octahedron(0.5, 1), father);
     bendAlong(son, father->son == son ? son->brother : father->son);
 
-    __VN_Model *copy = VN_modelCopy(father, nullptr);
+    __VN_Model *copy = VN_modelCopy(father, /*father=*/nullptr);
     VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCopyFromSetup(father, copy);
     models.push_back(copy);

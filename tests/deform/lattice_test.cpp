@@ -27,7 +27,7 @@ struct Lattices : DeformedScene {
 VN_Vector through(const float matrix[4][4], const VN_Vector &point)
 {
     VN_Vector out;
-    VN_vectorMultiplyMatrix(&point, matrix, &out, 1);
+    VN_vectorMultiplyMatrix(&point, matrix, &out, /*count=*/1);
     return out;
 }
 
@@ -65,7 +65,7 @@ __VN_NurbsCrv *nurbsCurve()
         const double w = 1 + 0.5 * i;
         curve->points[i] = {w * i, w * (i % 2), -w, w, 0};
     }
-    curve->uniformity = 1;
+    curve->uniformity = VN_KNOTS_OPEN_UNIFORM;
     VN_knotsCrvReparametrization(curve);
     return curve;
 }
@@ -171,7 +171,7 @@ TEST_F(Lattices, NeitherTearNorLoseAPoint)
             lattice->points[i] += vector(sin(2 * i), sin(5 * i), cos(3 * i));
 
         // A straight line of points, diagonally through the box and far beyond it
-        VN_Mesh *line = meshOver(COUNT - 1, 1, false, [](double x, double) {
+        VN_Mesh *line = meshOver(COUNT - 1, 1, /*round=*/false, [](double x, double) {
             return vector(12 * x - 6, 11 * x - 5, 10 * x - 5.5);
         });
         line->vertices[0].position = {NAN, 1e30f, -1e30f};
@@ -236,8 +236,8 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     void *held[4]; // the same lattices, with the keys in reverse order
     for (int i = 0; i < 4; ++i)
         held[i] = VN_latticeCopy(copy->nodeLat[i > 0 ? 4 - i : 0]);
-    EXPECT_EQ(0, VN_modelSwapLattice(copy, /*branch=*/0, 3, held));
-    EXPECT_EQ(1, VN_modelSwapLattice(copy, /*branch=*/0, 4, held));
+    EXPECT_EQ(0, VN_modelSwapLattice(copy, /*branch=*/0, /*count=*/3, held));
+    EXPECT_EQ(1, VN_modelSwapLattice(copy, /*branch=*/0, /*count=*/4, held));
     at(VN_frameToSec(1));
     EXPECT_NEAR(40, pointsOf(copy)[0].y - corner.y, 1e-3f);
     for (void *each : held) {

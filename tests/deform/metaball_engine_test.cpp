@@ -25,7 +25,7 @@ class MetaballEngine : public testing::Test
         const double transform[4][4] = {{c, s, 0, 0}, {-s, c, 0, 0}, {0, 0, size, 0}, {x, 0.1, -0.2, 1}};
         const double exponents[3] = {exponent, exponent, exponent};
         int id = -1;
-        VCCreatePrim(0, transform, &id);
+        VCCreatePrim(/*type=*/0, transform, &id);
         VCSetPrimParam(id, VC_WEIGHT, &weight);
         VCSetPrimParam(id, VC_EXPONENTS, exponents);
         return id;

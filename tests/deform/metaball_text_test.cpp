@@ -22,7 +22,7 @@ TEST(MetaballText, ReadsWhatItHasWritten)
     const double weight = 1 / 0.3, exponents[3] = {3, 4, 5}, colour[3] = {0.1, 0.2, 0.3};
     int ids[4], type, groups[4];
     for (int i = 0; i < 4; ++i) {
-        VCCreatePrim(0, transform, &ids[i]);
+        VCCreatePrim(/*type=*/0, transform, &ids[i]);
         VCInfoPrim(ids[i], &type, &groups[i]);
     }
     VCSetPrimParam(ids[3], VC_WEIGHT, &weight);

@@ -59,7 +59,7 @@ inline VN_Patch *newPatch()
         patch->points[i] = {samplePoint(i).x, samplePoint(i).y, samplePoint(i).z, 1};
     VN_patchUpdateMatrix(patch);
     VN_patchUpdateSurface(patch);
-    VN_patchComputeSurface(patch, 0);
+    VN_patchComputeSurface(patch);
     return patch;
 }
 

@@ -113,7 +113,7 @@ TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
 
 TEST_F(Proportions, DistancesAreThoseOfTheWorldOrOfTheModel)
 {
-    __VN_Model *grid = addGrid(2, 0 + 1);
+    __VN_Model *grid = addGrid(2, 1);
     grid->gmat[0][0] = grid->gmat[1][1] = grid->gmat[2][2] = 2;
     vn_proportion.limit = 1.5f;
     EXPECT_EQ(followers(grid, vn_proportionOfPoint(grid, 0, {0, 0, 0})).size(), 1u);

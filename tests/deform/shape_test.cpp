@@ -39,7 +39,7 @@ class Shapes : public AnimatedScene
         AnimatedScene::TearDown();
     }
 
-    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+    static void at(float time) { VN_sceneUpdateItems(time); }
 
     // A model with shape 0 and keys, moved to these places along X
     __VN_Model *addShapes(Kind kind, const std::vector<float> &positions)
@@ -210,7 +210,7 @@ TEST_F(Shapes, ACopyGoesAsItsSource)
         model->shapeInterp = method.how;
         model->shapeWeight = int16_t(method.relative);
         at(0);
-        __VN_Model *copy = VN_modelCopy(model, nullptr);
+        __VN_Model *copy = VN_modelCopy(model, /*father=*/nullptr);
         models.push_back(copy);
         VN_graflistAddData(list, copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelCopyFromSetup(model, copy);

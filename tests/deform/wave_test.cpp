@@ -281,7 +281,7 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     VN_waveAddMdl(wave, addPoint({}), /*branch=*/0, /*fromFile=*/0); // refused: the wave has a model already
     EXPECT_EQ(model, wave->model);
 
-    VN_waveDetachMdl(wave, model, /*update=*/1);
+    VN_waveDetachMdl(wave, model);
     expectNear(scaling, wave->icon->scal, "scaling");
     expectNear(rotation, wave->icon->vrot, "rotation");
     EXPECT_EQ(nullptr, model->waves);

@@ -142,12 +142,12 @@ TEST_F(GlDefinitions, ASpotLightAndItsInterestShineOnce)
 TEST_F(GlDefinitions, AHiddenLightDoesNotShine)
 {
     light *spot = VN_lightAllocate(VN_LIGHT_SPOT), *lamp = VN_lightAllocate(VN_LIGHT_POINT);
-    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
-    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     const auto shining = [&] { return number("lmdef", [&] { VN_lightDefineAll(dict, &props); }); };
     const int both = shining();
     VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
-    VN_toggleHideGlSelected(list, 1);
+    VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     EXPECT_EQ(both - 1, shining()) << "though its interest is still visible";
     VN_unhideGlAll(list);
     EXPECT_EQ(both, shining());
@@ -196,7 +196,7 @@ TEST_F(GlDefinitions, TexturesShareAPictureUntilOneOfThemChanges)
     }
     VN_txtReset(dict, &props);
     EXPECT_EQ("texdef2d(2, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
-    EXPECT_EQ(0, textures[1].glUpdate & 1) << "nothing is left to read";
+    EXPECT_EQ(0, textures[1].glUpdate & VN_UPDATE_PICTURE) << "nothing is left to read";
 
     textures[1].picName = other.data();
     EXPECT_EQ("texdef2d(3, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));

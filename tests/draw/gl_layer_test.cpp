@@ -75,8 +75,8 @@ TEST_F(GlLayer, CallsWithTheValuesThatCount)
 {
     const std::vector<std::string> calls = record([] {
         VN_glViewport(10, 20, 100, 50);
-        VN_glLineStipple(4, 0xaaaa, 1);
-        VN_glLineStipple(4, 0xaaaa, 0);
+        VN_glLineStipple(/*unused=*/4, 0xaaaa, /*on=*/1);
+        VN_glLineStipple(/*unused=*/4, 0xaaaa, /*on=*/0);
         VN_glAccumReturn(1, 8);
         VN_fogLinear(2, 9, {1, 0.5f, 0, 1});
     });

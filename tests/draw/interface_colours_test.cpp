@@ -78,9 +78,9 @@ TEST_F(InterfaceColours, ReturnFromAFile)
     gl::drawmode(gl::NORMALDRAW);
     ASSERT_EQ(1, VN_colorMapSave(path.c_str()));
 
-    VN_colorMapStore(1);
+    VN_colorMapStore(/*slot=*/1);
     gl::mapcolor(496, 0, 0, 0);
-    VN_colorMapRestore(1);
+    VN_colorMapRestore(/*slot=*/1);
     EXPECT_EQ((std::vector<int>{1, 2, 3}), mapEntry(496));
 
     gl::resetAll(); // without a window
@@ -120,9 +120,10 @@ TEST(PointColours, AreSetOnceUntilTheClassChangesOrIsForced)
     shared.palette = palette;
     vn_pointColoursStart(&shared);
 
-    EXPECT_EQ(VN_changePointColor(5, 0), 1);
-    EXPECT_EQ(VN_changePointColor(5, 0), 0);
-    EXPECT_EQ(VN_changePointColor(5, 1), 1);
-    EXPECT_EQ(VN_changePointColor(9 + 700, 0), 1); // beyond the palette: grey, and no read past the end of the array
+    EXPECT_EQ(VN_changePointColor(5, /*force=*/0), 1);
+    EXPECT_EQ(VN_changePointColor(5, /*force=*/0), 0);
+    EXPECT_EQ(VN_changePointColor(5, /*force=*/1), 1);
+    EXPECT_EQ(VN_changePointColor(9 + 700, /*force=*/0),
+              1); // beyond the palette: grey, and no read past the end of the array
     vn_pointColoursStart(nullptr);
 }

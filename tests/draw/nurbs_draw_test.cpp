@@ -32,7 +32,7 @@ TEST_F(NurbsView, ShowsCurvesAndFindsTheirSamples)
         show([&] { VN_nurbsCrvDraw(curve.get()); });
 
         for (const double u : along(curve->dir, 30)) {
-            const VN_Dvector at = VN_nurbsCrvValue(curve.get(), u, 0);
+            const VN_Dvector at = VN_nurbsCrvValue(curve.get(), u);
             EXPECT_TRUE(isDrawnAt(at.x, at.y)) << u;
 
             // A hit returns the parameter at which a new point would be inserted.
@@ -40,9 +40,9 @@ TEST_F(NurbsView, ShowsCurvesAndFindsTheirSamples)
             int hit = -1;
             ASSERT_EQ(VN_nurbsCrvHit(&view, curve.get(), VN_identite, &hit), 1) << u;
             double parameter = 0;
-            if (VN_nurbsCrvIndexHit(curve.get(), &hit, &parameter, 0)) {
+            if (VN_nurbsCrvIndexHit(curve.get(), &hit, &parameter, /*hit=*/0)) {
                 const double step = layout.order == 2 ? 60 : 20;
-                EXPECT_LT(length(VN_nurbsCrvValue(curve.get(), parameter, 0) - at), step) << u;
+                EXPECT_LT(length(VN_nurbsCrvValue(curve.get(), parameter) - at), step) << u;
             }
         }
         pointAt(100, 100);
@@ -71,9 +71,9 @@ TEST(NurbsFlatten, KeepsParametersAndKnots)
         for (int i = 0; i < c.points; ++i) {
             const VN_NurbsPoint &point = line->points[i];
             expectNear({point.x, point.y, point.z}, textbookValue(*curve, line->dir.knots[i]), 1e-9);
-            if (point.flags == 0x10000)
+            if (point.flags == VN_NURBSPT_AT_KNOT)
                 atKnot.push_back(i);
-            if (point.flags == 0x110000)
+            if (point.flags == (VN_NURBSPT_AT_KNOT | VN_NURBSPT_AT_MULTIPLE_KNOT))
                 atMultipleKnot.push_back(i);
         }
         EXPECT_EQ(atKnot, c.atKnot);
@@ -153,7 +153,7 @@ static SurfacePtr makeSheet()
 
 static void addLoop(VN_NurbsSrf *srf, double u, double v, double radius)
 {
-    CurvePtr loop(VN_nurbsCompGetClosedNC(64, 2, 1));
+    CurvePtr loop(VN_nurbsCompGetClosedNC(64));
     for (int i = 0; i < 64; ++i)
         loop->points[i] = {u + radius * std::cos(i * M_PI / 32), v - radius * std::sin(i * M_PI / 32), 0, 1,
                            0};
@@ -167,7 +167,7 @@ TEST_F(NurbsView, HolesCutLinesOff)
     const SurfacePtr srf = makeSheet();
     addLoop(srf.get(), 2.2, 2.4, 1.3);
     addLoop(srf.get(), 4.2, 4.2, 0.1); // lies between the lines
-    show([&] { VN_nurbsSrfDraw(srf.get(), 0); });
+    show([&] { VN_nurbsSrfDraw(srf.get(), /*unused=*/0); });
     expectOnSurface(*srf, "trimmed");
 
     // The part of each line that is left lies outside the first hole.
@@ -265,7 +265,7 @@ TEST(NurbsLines, CoverWhatRandomHolesLeave)
 // A projected curve straight from (0.5, 0.5) to (4.5, 0.9), beyond all holes that addLoop makes
 static void addProjected(VN_NurbsSrf *srf)
 {
-    CurvePtr line(VN_nurbsCompGetOpenNC(2, 2, 1));
+    CurvePtr line(VN_nurbsCompGetOpenNC(2));
     line->points[0] = {0.5, 0.5, 0, 1, 0};
     line->points[1] = {4.5, 0.9, 0, 1, 0};
     srf->projs = static_cast<VN_NurbsCompCrv **>(calloc(1, sizeof(VN_NurbsCompCrv *)));
@@ -299,13 +299,13 @@ TEST_F(NurbsView, TellsWhatOfASurfaceIsUnderThePointer)
             int hit = -1, kind = -1, curve = -1;
             double param = -1, along = -1;
             ASSERT_EQ(VN_nurbsSrfHit(&view, srf->get(), VN_identite, &hit), 1);
-            VN_nurbsSrfIndHit(srf->get(), hit, 0, &kind, &curve, &param);
+            VN_nurbsSrfIndHit(srf->get(), hit, /*alongLine=*/0, &kind, &curve, &param);
             ASSERT_EQ(kind, c.kind);
             if (kind == VN_LINE_PROJECTED) {
                 EXPECT_EQ(curve, 0);
                 continue;
             }
-            VN_nurbsSrfIndHit(srf->get(), hit, 1, &kind, &curve, &along);
+            VN_nurbsSrfIndHit(srf->get(), hit, /*alongLine=*/1, &kind, &curve, &along);
             EXPECT_NEAR(param, c.param, 1e-9);
             EXPECT_NEAR(along, c.along, 0.5);
         }
@@ -317,7 +317,7 @@ TEST_F(NurbsView, TellsWhatOfASurfaceIsUnderThePointer)
         VN_nurbsSrfValue(trimmed.get(), 2.2 + 1.3 * std::cos(2.14), 2.4 - 1.3 * std::sin(2.14));
     pointAt(float(edge.x), float(edge.y));
     ASSERT_EQ(VN_nurbsSrfHit(&view, trimmed.get(), VN_identite, &hit), 1);
-    VN_nurbsSrfIndHit(trimmed.get(), hit, 0, &kind, &curve, &param);
+    VN_nurbsSrfIndHit(trimmed.get(), hit, /*alongLine=*/0, &kind, &curve, &param);
     EXPECT_EQ(kind, VN_LINE_TRIM);
     EXPECT_EQ(curve, 0);
 
@@ -347,7 +347,7 @@ TEST_F(NurbsView, ShowsTheNetOfControlPoints)
 TEST(NurbsRows, LeaveTheOthersAsTheyWere)
 {
     for (const int column : {0, 1})
-        for (const int uniformity : {0, 2, 3})
+        for (const int uniformity : {VN_KNOTS_UNIFORM, VN_KNOTS_NON_UNIFORM, VN_KNOTS_CHORD_LENGTH})
             for (int gone = 0; gone < 6; ++gone) {
                 SCOPED_TRACE("parametrisation " + std::to_string(uniformity) + ", number " +
                              std::to_string(gone));
@@ -374,8 +374,8 @@ TEST(NurbsRows, LeaveTheOthersAsTheyWere)
             }
 
     SurfacePtr least = makeSurface({4, 4, 0, {}}, {3, 5, 0, {}});
-    EXPECT_EQ(VN_nurbsSrfDeleteRow(least.get(), 0, 1), 0);
-    EXPECT_EQ(VN_nurbsSrfDeleteRow(least.get(), 0, 0), 1);
+    EXPECT_EQ(VN_nurbsSrfDeleteRow(least.get(), /*point=*/0, /*column=*/1), 0);
+    EXPECT_EQ(VN_nurbsSrfDeleteRow(least.get(), /*point=*/0, /*column=*/0), 1);
 }
 
 TEST(NurbsPoints, TaggedOnesLeaveAtOnce)
@@ -387,7 +387,7 @@ TEST(NurbsPoints, TaggedOnesLeaveAtOnce)
     std::vector<int32_t> map(8);
     VN_gblIndex = map.data();
     for (const int tagged : {0, 3, 4})
-        curve->points[tagged].flags |= 1;
+        curve->points[tagged].flags |= VN_NURBSPT_TAGGED;
     EXPECT_EQ(VN_crvDeleteTagPoints(curve.get()), 1);
     VN_gblIndex = nullptr;
     EXPECT_EQ(map, (std::vector<int32_t>{-1, 0, 1, -1, -1, 2, 3, 4}));
@@ -395,7 +395,7 @@ TEST(NurbsPoints, TaggedOnesLeaveAtOnce)
     EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
     EXPECT_EQ(curve->points[2].x, before->points[5].x);
 
-    curve->points[0].flags = curve->points[1].flags = 1;
+    curve->points[0].flags = curve->points[1].flags = VN_NURBSPT_TAGGED;
     EXPECT_EQ(VN_crvDeleteTagPoints(curve.get()), 1);
     EXPECT_EQ(curve->dir.noKnots, 0) << "too few points for a curve";
 }

@@ -80,7 +80,8 @@ class DialogUser
         gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1); // into the colour map of this screen
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(),
+                           /*verbose=*/1); // into the colour map of this screen
         VN_initEvent();
         gl::simulateUser(
             gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },

@@ -7,6 +7,7 @@
 #include <stdlib.h>
 #include <string.h>
 #include <string>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 #include <vector>
@@ -211,7 +212,7 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
             return false;
     const auto isLocked = [](const std::string &path) {
         const int mode = VN_dbGetFileAccess(path.c_str());
-        return mode != 0 && !(mode & 0200);
+        return mode != 0 && !(mode & S_IWUSR);
     };
     if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;

@@ -39,7 +39,7 @@ std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *
 bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row)
 {
     return std::ranges::any_of(vn_dbElementsOfRow(list, row), [](const __VN_Elem *elem) {
-        return !elem->listNode || !(elem->listNode->mode & 0200);
+        return !elem->listNode || !(elem->listNode->mode & S_IWUSR);
     });
 }
 

@@ -35,6 +35,7 @@ static void greySides(__VN_Dialog *dialog, std::span<const LimitFields> sides, b
     }
 }
 
+// sides: the lower and the upper one for each axis
 template <class Limit> // VN_RelPosLimData, VN_RelRotLimData
 static std::vector<vn_RecordField> fieldsOf(Limit &limit, std::span<const LimitFields> sides)
 {
@@ -101,7 +102,7 @@ bool vn_positionLimitDialog()
         [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
     if (!accepted)
         return false;
-    if (!present && vn_poslimApply(&entered))
+    if (!present && vn_poslimApply(&entered)) // true: it needs a reference
         return true;
 
     if (present) {
@@ -155,7 +156,7 @@ void vn_rotationLimitDialog()
             vn_recordClick(dialog, fields, item);
             vn_recordStore(dialog, fields);
             if (item == SET_MIN || item == SET_MAX) {
-                vn_rotlimFromCurrent(&entered, model, item == SET_MAX);
+                vn_rotlimFromCurrent(&entered, model, /*upper=*/item == SET_MAX);
                 vn_recordShow(dialog, fields);
             }
             greySides(dialog, sides, /*haveEffect=*/true);

@@ -41,7 +41,7 @@ void vn_constrainBy(int relation)
     const bool takesPoints =
         relation == VN_REL_TWO_POINT_CONSTRAINT || relation == VN_REL_THREE_POINT_CONSTRAINT;
     if (!takesPoints && vn_refusesConstraint(relation))
-        return vn_enterMode(0); // also ends the mode of the constraint chosen before
+        return vn_enterMode(VN_NO_MODE); // ends the mode of the constraint chosen before
     vn_actorConstraintId = relation;
     if (takesPoints)
         return vn_enterMode(relation == VN_REL_TWO_POINT_CONSTRAINT ? VN_SHARED_TWO_POINTS
@@ -70,7 +70,7 @@ void vn_constraintClick(VN_Event *event)
     }
 }
 
-// ---- Remove constraints to what the user picks
+// ---- Remove constraints
 
 void vn_relaxConstraints()
 {
@@ -78,10 +78,11 @@ void vn_relaxConstraints()
         vn_enterMode(VN_SHARED_RELAX);
 }
 
+// The middle button removes all constraints, others only those to the picked object.
 void VN_relaxConstraintByMouse(VN_Event *event)
 {
     if (event->code == gl::MIDDLEMOUSE) {
-        VN_flashSelected(2);
+        VN_flashSelected(/*planes=*/2);
         for (const __VN_GrafNode *node : vn_selectedNodes())
             VN_itemRelaxConstraint(node->data, node->type);
     } else {

@@ -63,16 +63,17 @@ static void moveKeys(__VN_Model *model, const VN_RelSymmData &former, const VN_R
                                     vn_fcurveLastKey(fcv)->time + 1, offset, scale);
 }
 
-// Removes the keys in half cycles that no longer exist.
+// Removes the keys in half cycles that no longer exist. VN_mdlCharDefineKey() treats the half cycles that the relation's
+// data describe, so for a while these are the removed ones.
 static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data, int formerCount)
 {
-    const VN_RelSymmData present = *data;
-    data->fStrt = present.fStrt + present.hcLen * (present.fDurn + 1);
-    data->fDurn = formerCount - present.fDurn - 1;
-    for (int frame = data->fStrt; frame < data->fStrt + present.hcLen; ++frame)
+    const VN_RelSymmData remaining = *data;
+    data->fStrt = remaining.fStrt + remaining.hcLen * (remaining.fDurn + 1);
+    data->fDurn = formerCount - remaining.fDurn - 1;
+    for (int frame = data->fStrt; frame < data->fStrt + remaining.hcLen; ++frame)
         for (__VN_Model *each : {model, partner})
             VN_mdlCharDefineKey(each, frame, VN_REMOVE_KEYS);
-    *data = present;
+    *data = remaining;
 }
 
 namespace

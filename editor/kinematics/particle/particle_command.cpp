@@ -35,6 +35,7 @@
 
 using Curves = std::vector<fcurve *>;
 
+// Adds the curves of all attributes in the group. Relations from VN_REL_MOD_ANIMATION on lead to other elements.
 static void addRange(Curves &curves, __VN_Elem *elem, int group)
 {
     for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, /*first=*/0, VN_REL_MOD_ANIMATION - 1)

@@ -15,7 +15,7 @@ __VN_Model *vn_particlePickModel()
     VN_Event *event;
     while (__VN_GrafNode *node = VN_pickGrafNode(&event, /*abortButtons=*/1))
         if (vn_graftypeIsModel(node->type)) {
-            VN_flashObject(node, 5);
+            VN_flashObject(node, /*unused=*/5);
             return vn_modelOf(node);
         }
     return nullptr;

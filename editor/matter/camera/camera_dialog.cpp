@@ -32,7 +32,7 @@ constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_U
 constexpr float DEGREES = 0.0174532925f;
 } // namespace
 
-static int32_t vn_camDofFromLens = 0; // kept for the next time
+static int32_t vn_camDofFromLens = 0; // whether FROM_LENS is on, also when the dialog is opened again
 
 // ---- The camera ----
 
@@ -67,8 +67,8 @@ static void storeDistance(__VN_Dialog *dialog, int item, float *distance)
         vn_numberFieldsStore(dialog, {&field, 1});
 }
 
-// A VN_DialogFunc. Returns 1 if it has filled in the fields.
-static int vn_camLensDisplay(__VN_Dialog *dialog)
+// Computes the range in focus from the values of the lens, if the user wants that. Returns 1 if it has done so.
+static int showLensFocus(__VN_Dialog *dialog)
 {
     if (!vn_camDofFromLens)
         return 0;
@@ -160,7 +160,7 @@ static void handle(__VN_Dialog *dialog, VN_Camera *camera, int item)
     greyNumbers(dialog);
     for (const int lensItem : {DOF_EXPLICIT, DOF_LENS, FROM_LENS, FOCAL_LENGTH, F_STOP, FOCUS_DISTANCE})
         if (item == lensItem)
-            vn_camLensDisplay(dialog);
+            showLensFocus(dialog);
 }
 
 void VN_setCamera(VN_Camera *camera)

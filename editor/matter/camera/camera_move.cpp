@@ -87,7 +87,8 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
     switch (node->type) {
     case VN_GRAF_MODEL: {
         __VN_Model *model = vn_modelOf(node);
-        int branch;
+        int branch; // not needed
+        // Models deformed along a curve or a surface follow it.
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
             VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_invKinGoalInvalidate(model); // chains with a goal move as well
@@ -174,7 +175,7 @@ class FormerPositions
     void tellWhatStayed(const VN_Vector &delta) const
     {
         __VN_GrafNode *first = nullptr;
-        int others = -1;
+        int others = -1; // number of such nodes besides the first one
         for (const auto &[node, former] : positions)
             if (length(positionOf(node) - former - delta) > 0.001f * length(delta) && ++others == 0)
                 first = node;
@@ -187,7 +188,7 @@ class FormerPositions
   private:
     static bool isPlaced(const __VN_GrafNode *node)
     {
-        int branch;
+        int branch; // not needed
         __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_modelOf(node) : nullptr;
         return model ? !VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch)
                      : node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT;

@@ -14,7 +14,7 @@
 
 using enum dialogs::picture_format::Item;
 
-static constexpr int WITHOUT_ITEM = 5;
+static constexpr int WITHOUT_ITEM = 5; // "70mm OMNIMAX"
 
 // Returns the item of a format. The format WITHOUT_ITEM has none.
 static constexpr int itemOf(int format)

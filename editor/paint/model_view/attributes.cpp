@@ -164,7 +164,7 @@ static size_t topEdge(const vn_ViewPoly &polygon)
     return corners[behind].v < corners[before].v ? before : top;
 }
 
-// Mirrors about the middle of the top edge with the left button, about its first corner with the middle one.
+// Mirrors about the middle of an edge: with the left button the top one, with the middle button the one before it.
 void vn_paintPolygonAttribMirror(int button)
 {
     if (button == VN_buttonRight)

@@ -99,7 +99,7 @@ static void followPointer()
 
 void vn_paintCameraManip()
 {
-    enum { WITHOUT_TEXTURES = 1, WITHOUT_SHADING };
+    enum { WITHOUT_TEXTURES = 1, WITHOUT_SHADING }; // values of VN_GraphicProps::optimize
     VN_GraphicProps &look = vn_modelView.look;
     const VN_GraphicProps savedLook = look;
     if (look.optimize == WITHOUT_TEXTURES)

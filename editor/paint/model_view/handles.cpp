@@ -53,8 +53,8 @@ class Frame
         return {u * uScale + texture.uOffset, 1 - (v * vScale + texture.vOffset)};
     }
 
-    // Converts coordinates of a projection. Where a projection has a seam, its coordinates cover two copies of the
-    // picture.
+    // Converts coordinates of a projection. Where a projection has a seam, its coordinates also cover a second copy of
+    // the picture, as in VN_txtApplyTransform().
     Point ofProjection(Point position) const
     {
         const float copies = vn_textureHasSeam(texture) ? 3 - texture.uScale : 1;
@@ -142,7 +142,7 @@ static bool canShowHandles()
     return !vn_viewpolys.empty() && clip && clip->texture && clip->picture;
 }
 
-static bool turnsAroundCentre()
+static bool showsCentre()
 {
     switch (vn_paintSession->heldMode) {
     case VN_KEYMODE_ROTATION:
@@ -184,7 +184,7 @@ void vn_paintUVOutlinesDraw()
             for (size_t i = 0; i < corners.size(); ++i)
                 drawHandle(corners[i], polygon.vertices[i].isTagged);
     }
-    if (turnsAroundCentre())
+    if (showsCentre())
         drawCentre(frame);
     vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
 }
@@ -240,7 +240,7 @@ void vn_paintCentreReset(int button)
 
 // ---- Tags
 
-// Lets the user drag a rectangle until the button is released.
+// Lets the user drag a rectangle until the button is released. Drawing a rubber box again removes it.
 static vn_PaintArea dragBox(int button)
 {
     const auto [x, y] = vn_paintPixel();

@@ -106,8 +106,8 @@ class PixelRays
 };
 } // namespace
 
-// Intersects the ray with the triangle's plane. Returns the distance as a multiple of `along`. 0: no intersection in
-// front of the eye
+// Intersects the ray with the triangle's plane (Möller-Trumbore). Returns the distance as a multiple of `along`. 0: no
+// intersection in front of the eye
 static float intersect(const Ray &ray, const tn &triangle, Weights *weights)
 {
     const VN_Vector &a = triangle.vertex[0]->position, ab = triangle.vertex[1]->position - a,
@@ -146,6 +146,7 @@ static const tn *nearestTriangle(const __VN_Model &model, const Ray &ray, float 
 
 // ---- The surface that was hit
 
+// pair: which of the texture coordinates that each vertex has
 static __VN_Tcoord coordinatesAt(const tn &triangle, int pair, const Weights &weights)
 {
     __VN_Tcoord result = {0, 0};
@@ -237,7 +238,7 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
         return hit;
 
     const vn_AsDrawn drawn(model);
-    VN_collect(model);
+    VN_collect(model); // makes renTri
     const Ray ray = rays.at(x, y);
     float distance;
     Weights weights;

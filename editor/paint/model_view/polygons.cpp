@@ -111,14 +111,21 @@ static void setMarkEnds(vn_ViewPoly *polygon)
     }
 }
 
-static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*matrix)[4], const float (*normals)[4])
+static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*matrix)[4],
+                          const float (*normalMatrix)[4])
 {
     const VN_Polygon &polygon = mesh.polygons[index];
-    vn_ViewPoly view = {index, std::max<int>(polygon.material, 0), {}, false, false, true, {}};
-    VN_vectorMultiplyMatrix(&polygon.normal, normals, &view.normal, 1);
+    vn_ViewPoly view = {.index = index,
+                        .material = std::max<int>(polygon.material, 0),
+                        .normal = {},
+                        .isSelected = false,
+                        .isHighlighted = false,
+                        .ownsCoordinates = true,
+                        .vertices = {}};
+    VN_vectorMultiplyMatrix(&polygon.normal, normalMatrix, &view.normal, /*count=*/1);
     for (int i = 0; i < polygon.nbNodes; ++i) {
         const VN_Node &node = polygon.nodes[i];
-        if (!vn_meshHasVertex(&mesh, node.vertex)) {
+        if (!vn_meshHasVertex(&mesh, node.vertex)) { // a separator between loops
             if (!view.vertices.empty())
                 view.vertices.back().endsLoop = true;
             continue;
@@ -225,12 +232,12 @@ void vn_3Dmodel()
     VN_Mesh *mesh = static_cast<VN_Mesh *>(model->definition);
     vn_meshRenewPolygonNormals(mesh);
     const float(*matrix)[4] = vn_paintedModelMatrix(model);
-    float normals[4][4];
-    VN_matrixTransposeInverse(matrix, normals);
-    std::fill_n(normals[3], 3, 0.0f);
+    float normalMatrix[4][4];
+    VN_matrixTransposeInverse(matrix, normalMatrix);
+    std::fill_n(normalMatrix[3], 3, 0.0f); // no translation
     vn_viewpolys.reserve(size_t(mesh->nbPolygons));
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        vn_viewpolys.push_back(viewOf(*mesh, i, matrix, normals));
+        vn_viewpolys.push_back(viewOf(*mesh, i, matrix, normalMatrix));
     useDiffuseColours(*model);
     shown = shownNow();
     readCoordinates(*mesh);

@@ -2,6 +2,7 @@
 // it keeps it.
 
 #include "core/matter/material.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -26,10 +27,9 @@ void vn_paintTempMaterialMake()
     if (!model || model->type != VN_MODELTYPE_MESH || model->nbMtrl > 0)
         return;
 
-    constexpr int KEEPS_COORDINATES = 4; // texture coordinates of the corners
     __VN_Material *above = materialAbove(model);
     __VN_Material *copy = vn_materialCopyInScene(above);
-    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, KEEPS_COORDINATES))
+    if (copy && VN_materialAssociate(model, copy, /*force=*/0, /*askProjection=*/0, VN_T2D_UV))
         inherited = above;
 }
 

@@ -116,16 +116,17 @@ class VertexBrush
         const float alpha = float(vn_paintSession->colour[3]) / 255;
         switch (vn_paintSession->tool) {
         case VN_PAINT_PEN:
-            return changedColour(before.try_emplace(&vertex, vertex.colour).first->second,
-                                 [alpha](float c, float d) { return c * (1 - alpha) + d; });
+            return changedColour(
+                before.try_emplace(&vertex, vertex.colour).first->second,
+                [alpha](float present, float drawing) { return present * (1 - alpha) + drawing; });
         case VN_PAINT_SPRAY:
-            return changedColour(vertex.colour, [alpha](float c, float d) {
+            return changedColour(vertex.colour, [alpha](float present, float drawing) {
                 constexpr float SHARE = 0.2f;
-                return c * (1 - SHARE * alpha) + SHARE * d;
+                return present * (1 - SHARE * alpha) + SHARE * drawing;
             });
         case VN_PAINT_LUMINANCE: {
             const float step = alpha / 16, factor = button == VN_buttonLeft ? 1 + step : 1 - step;
-            return changedColour(vertex.colour, [factor](float c, float) { return c * factor; });
+            return changedColour(vertex.colour, [factor](float present, float) { return present * factor; });
         }
         default:
             return vertex.colour;
@@ -173,10 +174,12 @@ struct Preview {
 
 static Preview preview;
 
+// Returns the drawing colour, but with channels of this one where tools may not change them.
 static uint32_t drawn(uint32_t colour)
 {
-    const auto &d = vn_paintSession->colour;
-    return vn_paintFilterColorPick(colour, uint32_t(d[0] | d[1] << 8 | d[2] << 16) | uint32_t(d[3]) << 24);
+    const auto &channels = vn_paintSession->colour;
+    return vn_paintFilterColorPick(colour, uint32_t(channels[0] | channels[1] << 8 | channels[2] << 16) |
+                                               uint32_t(channels[3]) << 24);
 }
 
 static void showPreview()

@@ -46,12 +46,12 @@ static void beginLook()
         VN_GpropsInit(&look);
         look.glbVar = &vn_modelView.shared;
         look.headLight = 1;
-        look.paintMode = 1;
+        look.paintMode = 1; // the shading dialog then greys what this view doesn't have
         look.icons = 0;
         look.optimize = 0;      // a single model is fast enough
         look.stopFct = nullptr; // don't interrupt the drawing during a stroke
-        look.texture = {1, 0, 0};
-        look.material = {1, 0};
+        look.texture = {.active = 1, .selected = 0, .video = 0};
+        look.material = {.shade = 1, .matte = 0};
     }
     look.camera = &vn_modelView.camera;
 }

@@ -104,7 +104,8 @@ static void drawPicture(const __VN_Icon *icon)
     lrectwrite(x, y, x + icon->width - 1, y + icon->height - 1, icon->image);
 }
 
-// A marked text is drawn on a bar, so that it is readable with any colours.
+// A marked text is drawn on a bar, so that it is readable with any colours. Marked are the names of selected icons, and
+// the frames of sequences without gaps.
 static void drawCentred(const __VN_Icon *icon, const char *text, int y, bool isMarked)
 {
     const int width = strwidth(text), x = (icon->width - width) / 2;

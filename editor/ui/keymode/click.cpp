@@ -61,6 +61,7 @@ void vn_paintPicked(VN_Event *press)
     const VN_SelectMode mode = selectMode(*press);
     if (mode == VN_SELECT_TREE)
         node = VN_graflistFindRoot(node);
+    // The nbSub nodes of a branch follow its head in the list.
     for (int remaining = mode == VN_SELECT_NODE ? 0 : node->nbSub; node && remaining >= 0;
          --remaining, node = node->next)
         vn_paintNode(node, colour);
@@ -90,6 +91,6 @@ void vn_dragPicked(VN_Event *press)
         VN_cdragVector(press, VN_KEY_AT_POINTER, VN_DRAG_ALONG_AXIS);
         vn_refreshDopeSheets();
     } else if (list) {
-        VN_dragPoint(press, list->lastSelected, -1);
+        VN_dragPoint(press, list->lastSelected, /*point=*/-1);
     }
 }

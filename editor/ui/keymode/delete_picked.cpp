@@ -50,7 +50,7 @@ static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
         if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL) {
-            VN_mdlDeleteSelection(VN_glbManip.target, VN_glbManip.target);
+            VN_mdlDeleteSelection(VN_glbManip.target, /*expected=*/VN_glbManip.target);
             return true;
         }
         return deleteModel(press, node);

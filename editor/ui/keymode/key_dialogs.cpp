@@ -29,7 +29,7 @@ static std::string listRow(const std::string &label, const char *keys)
 }
 
 // Runs the dialog of a list: the user selects a row, and a button acts on it. A double click stands for the first
-// button.
+// button. act(button, row) returns true if the list has changed, and show() then returns its new rows.
 template <class Show, class Act>
 static void runList(__VN_Dialog *dialog, vn_TextRows &rows, bool lastNeedsRow, Show show, Act act)
 {

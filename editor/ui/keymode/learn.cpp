@@ -18,6 +18,7 @@
 #include "editor/ui/menu/open.h"
 #include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
 static constexpr int LEARNING_CURSOR = 13;
@@ -42,7 +43,7 @@ static const char *viewPartName(int part)
 static std::string viewDescription(const VN_Event &event)
 {
     const auto *view = static_cast<const __VN_Grafport *>(event.data);
-    const int index = view ? view->position - 1000 : -1;
+    const int index = view ? view->position - VN_FIRST_POSITION : -1;
     // A and B are the upper views, C and D the lower ones.
     const char letter = index >= 0 && index < 4 ? "CADB"[index] : '?';
     return std::string("View ") + letter + " / " + viewPartName(event.value);

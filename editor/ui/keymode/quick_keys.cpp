@@ -231,7 +231,7 @@ void VN_setQuickGroup(int key, int groupId)
 
 // ---- Finding and repeating ----
 
-int vn_findDirectKey(int, const int keys[4], int *count, int first)
+int vn_findDirectKey(int /*pressed*/, const int keys[4], int *count, int first)
 {
     int best = -1, bestLength = 0;
     for (int key = std::max(first, 0); key < vn_quickKeyCount(); ++key) {

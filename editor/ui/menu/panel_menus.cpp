@@ -17,7 +17,7 @@
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 
-static constexpr int MODULES = 5;
+static constexpr int MODULES = 5; // with a panel
 
 static VN_Canvas *canvasOf(int module)
 {

@@ -39,9 +39,7 @@ static void setMode(int mode)
 }
 
 // Arguments of the functions in the tables below
-static constexpr int SPHERE = 0, PLANE = -1, BOX = 1; // obstacles
-static constexpr int CONTROLS = 0, OBSTACLES = 1;     // whose links are shown or removed
-static constexpr int GRAVITY = 0, FORCE = 1, WIND = 2, FAN = 3, NAIL = 4;
+static constexpr int CONTROLS = 0, OBSTACLES = 1; // whose links are shown or removed
 static constexpr int RIGID = 0, GLOBAL = 1; // envelopes
 static constexpr int ONLY_JOINT = 0, WITH_BRANCH = 1;
 static constexpr int OUTER = 0, INNER = 1; // side of a bent joint
@@ -87,7 +85,7 @@ static void boundClick(VN_Event **event)
     vn_envJntAssBound(*event, Type);
 }
 
-enum ActorMode : int {
+enum ActorMode : int { // the numbers between them are those of VN_SharedMode
     CONTROL = 7,
     SIMULATE = 9,
     STABILIZE,
@@ -139,11 +137,11 @@ static constexpr VN_ModuleMode modes[] = {
     running(SIMULATE_ON, "Continue Simulation", "Interrupt Simulation"),
     running(STABILIZE, "Stabilize", "Interrupt Stabilize"),
     {SPHERE_OBSTACLE, "Bounding Sphere Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), SPHERE>, vn_noCleanup},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), int(VN_OBSTACLE_SPHERE)>, vn_noCleanup},
     {PLANE_OBSTACLE, "Bounding Plane Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), PLANE>, vn_noCleanup},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), int(VN_OBSTACLE_PLANE)>, vn_noCleanup},
     {BOX_OBSTACLE, "Bounding Box Obstacle Select", "Pick Node", "Pick Branch", "End Mode",
-     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), BOX>, vn_noCleanup},
+     vn_call<vn_doDynamicControlLink, int(VN_DYNCONS_OBSTACLE), int(VN_OBSTACLE_BOX)>, vn_noCleanup},
 
     {ENVELOPE, "Select Flexible Envelope", "Pick Object", "Pick Object", "End Mode",
      vn_call<vn_envelopeAttach>, vn_noCleanup},
@@ -231,10 +229,10 @@ static void showLinks(VN_Event **)
     vn_doDynamicControlShow(CONTROLS);
 }
 
-template <int Kind>
+template <int Control> // vn_DynamicControl
 static void addForce(VN_Event **)
 {
-    vn_doGetDynamicConstraint(Kind);
+    vn_doGetDynamicConstraint(Control);
     showControls();
 }
 
@@ -269,7 +267,7 @@ template <int Mode>
 static void moveChosen(VN_Event **)
 {
     vn_actorMoveJoint = vn_dialogJointSelected();
-    setMode(vn_actorMoveJoint ? Mode : 0);
+    setMode(vn_actorMoveJoint ? Mode : VN_NO_MODE);
 }
 
 static void toggleFastSkins(VN_Event **)
@@ -313,11 +311,11 @@ static constexpr VN_ModuleCommand commands[] = {
     {"link controls", CONTROL},
     {"relax controls", relaxLinks<CONTROLS>},
     {"show controls", showLinks},
-    {"add gravity", addForce<GRAVITY>},
-    {"add force", addForce<FORCE>},
-    {"add wind", addForce<WIND>},
-    {"add fan", addForce<FAN>},
-    {"add nail", addForce<NAIL>},
+    {"add gravity", addForce<VN_GET_GRAVITY>},
+    {"add force", addForce<VN_GET_FORCE>},
+    {"add wind", addForce<VN_GET_WIND>},
+    {"add fan", addForce<VN_GET_FAN>},
+    {"add nail", addForce<VN_GET_NAIL>},
     {"add sphere obstacle", SPHERE_OBSTACLE},
     {"add plane obstacle", PLANE_OBSTACLE},
     {"add box obstacle", BOX_OBSTACLE},

@@ -245,7 +245,9 @@ void vn_clientToggle(int menuId, int entry)
         running ? findCommand(*running, vn_commandOfEntry(running->module, menuId, entry)) : nullptr;
     if (!command || !command->run)
         return;
-    VN_Event event = {VN_EVENT_MENU, menuId, entry, 0, 0, nullptr, 0, 0}, *choice = &event;
+    VN_Event event = {VN_EVENT_MENU, menuId,           entry,         /*x=*/0,
+                      /*y=*/0,       /*data=*/nullptr, /*subCode=*/0, /*device=*/0},
+             *choice = &event;
     command->run(&choice);
 }
 

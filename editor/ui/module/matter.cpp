@@ -158,7 +158,7 @@ static void setScope(int verbose)
 template <int Global>
 static void editTexture(VN_Event **)
 {
-    setScope<Global>(0); // the paint tool reads the scope, and can be opened from the dialog
+    setScope<Global>(/*verbose=*/0); // the paint tool reads the scope, and can be opened from the dialog
     VN_txt2dDialog(Global);
     VN_currentCurrentMap(VN_shwTxt, /*verbose=*/0);
 }
@@ -167,7 +167,7 @@ template <int Global>
 static void chooseScope(VN_Event **)
 {
     VN_displayStatus("");
-    setScope<Global>(1);
+    setScope<Global>(/*verbose=*/1);
 }
 
 template <int32_t *Flag>
@@ -242,7 +242,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"current polygon material", showPolygonsAndCall<vn_currentPolygonIndex>},
     {"previous polygon material", showPolygonsAndCall<vn_previousPolygonIndex>},
     {"next polygon material", showPolygonsAndCall<vn_nextPolygonIndex>},
-    {"new polygon material", showPolygonsAndCall<vn_newPolygonIndex, 1>},
+    {"new polygon material", showPolygonsAndCall<vn_newPolygonIndex, /*openEditor=*/1>},
     {"give polygons current material", showPolygonsAndCall<vn_selectPolygonByIndex>},
     {"colour materials", vn_onSelected<showPolygonsAndCall<vn_materialAutomaticColour>>},
     {"assign 2D texture to polygons", vn_onSelected<showPolygonsAndCall<TARN_t2dAutoAssign>>},

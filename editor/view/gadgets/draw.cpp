@@ -61,9 +61,9 @@ struct TitleBar {
         margin = view->displayType == VN_DISPLAY_WIRE ? 90 : 132;
     }
 
-    bool hasRoom(int x, int width, int right) const
+    bool hasRoom(int x, int width, int roomBehind) const
     {
-        return x > view->frame.xmin + 15 && x + width + right < view->frame.xmax;
+        return x > view->frame.xmin + 15 && x + width + roomBehind < view->frame.xmax;
     }
 
     void write(VN_ViewPart part, int x, const char *label, const char *behind, int textColour) const
@@ -160,6 +160,7 @@ struct TitleBar {
         });
     }
 
+    // Two special characters of the font make up the glyph.
     void drawLayoutGlyph() const
     {
         const int x = left + vn_gadgetExtent(VN_PART_LAYOUT).x;

@@ -33,7 +33,8 @@ static constexpr VN_Gadget gadgets[] = {
     {VN_PART_PLA, "PLA", false, CURVES, vn_clickInterpolation},
 
     {VN_PART_CLEAN_ALL, "CLEAN_ALL", false, SCHEMATIC, vn_clickSort},
-    {VN_PART_SCHEM_MODES, "XXXXXXXXXXXX", true, SCHEMATIC, vn_clickSchematicModes},
+    {VN_PART_SCHEM_MODES, "XXXXXXXXXXXX", true, SCHEMATIC,
+     vn_clickSchematicModes}, // room for vn_windowModeText()
     {VN_PART_OPEN_CLOSE, "OPEN/CLOSE", false, SCHEMATIC, vn_clickOpenClose},
     {VN_PART_DEFCOL, "DEFCOL", false, SCHEMATIC, vn_clickDefaultColours},
     {VN_PART_CLEAN, "CLEAN", false, SCHEMATIC, vn_clickSort},

@@ -23,7 +23,7 @@
 
 enum { NB_VIEWS = 4 };
 // How far the handle extends from the corner, in pixels: to the left and below, and to the right and above
-static constexpr int HANDLE_BEFORE = 7, HANDLE_BEHIND = 13, HANDLE_MIDDLE = 3;
+static constexpr int HANDLE_BEFORE = 7, HANDLE_BEHIND = 13;
 
 namespace
 {

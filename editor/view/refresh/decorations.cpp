@@ -190,7 +190,7 @@ void vn_drawAxis(__VN_Grafport *view)
     gl::viewport(area.xmin - 10, area.xmin + 90, area.ymin - 10, area.ymin + 90);
     VN_Vector from = camera->position - camera->interest;
     VN_vectorNormalize(&from);
-    gl::perspective(450, /*aspect=*/1, 0.01f, 10);
+    gl::perspective(/*fovy=*/450, /*aspect=*/1, 0.01f, 10);
     gl::lookat(5 * from.x, 5 * from.y, 5 * from.z, /*ax=*/0, /*ay=*/0, /*az=*/0,
                int(camera->rotation.z * toTenthsOfDegrees));
     drawArrow(/*axis=*/0, "X");

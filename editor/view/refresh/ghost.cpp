@@ -123,7 +123,7 @@ void GhostPainter::drawPresent(int present, bool ghostSelected)
         VN_sceneUpdate(float(present) / VN_frameRate);
     vn_fastPlayRec(view, present);
     gl::winset(view->glWindow);
-    gl::cpack(0xfffafafa);
+    gl::cpack(0xfffafafa); // nearly white
     vn_fastPlayDraw(view, present);
     if (VN_playBackRun)
         return;

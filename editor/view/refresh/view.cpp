@@ -102,7 +102,7 @@ struct NodePainter {
         if (node->display != VN_SHOW_VISIBLE && !(withGhosted && node->display == VN_SHOW_GHOSTED))
             return;
         gl::setlinestyle(node->display == VN_SHOW_VISIBLE ? VN_STYLE_SOLID : VN_STYLE_DASHED);
-        vn_drawGrafnode(view, node, node, /*withDrawFunction=*/0);
+        vn_drawGrafnode(view, node, node, /*withOverlay=*/0);
         gl::setlinestyle(VN_STYLE_SOLID);
     }
     void drawSelected() const

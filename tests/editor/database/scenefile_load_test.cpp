@@ -49,9 +49,8 @@ class SceneLoad : public SavedScene
     {
         const int inModels = chapter(VN_CHAP_MODELS);
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, vn_elementOf(from)->index,
-                                         vn_elementOf(to)->index, id, 1, 0, data, 1);
-        return VN_elemdictGetRelationFromIds(dict, vn_elementOf(from), id, inModels, vn_elementOf(to)->index,
-                                             -1);
+                                         vn_elementOf(to)->index, id, /*rule=*/1, /*position=*/0, data);
+        return VN_elemdictGetRelationFromIds(dict, vn_elementOf(from), id, inModels, vn_elementOf(to)->index);
     }
 
     // Makes a car that stays on a road until a curve switches that off.
@@ -73,13 +72,13 @@ class SceneLoad : public SavedScene
     void makeCity()
     {
         VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
         light *spot = VN_newLight(VN_LIGHT_SPOT);
         VN_newLight(VN_LIGHT_INFINITE);
 
         __VN_Model *car = sampleShapeModel();
         VN_modelChangeName(car, "car");
-        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         models.push_back(car);
         VN_edAddShape(car);
         VN_edAddCluster(car, car->klusters);
@@ -87,21 +86,21 @@ class SceneLoad : public SavedScene
 
         __VN_Material *red = VN_materialAllocate(), *blue = VN_materialAllocate();
         for (__VN_Material *material : {red, blue}) {
-            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
-            VN_materialAssociate(car, material, 1, 0, 0);
+            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+            VN_materialAssociate(car, material);
         }
         __VN_LclMap *rust = VN_textureAllocate(), *paint = VN_textureAllocate();
         std::ofstream(folder / "db/PICTURES/dirt.pic") << "not read here";
         for (__VN_LclMap *texture : {rust, paint}) {
             VN_strSet(&texture->picName, (folder / "db/PICTURES/dirt").c_str());
-            VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+            VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         }
         vn_textureLink(&car->txt, &car->gTxt, &car->nbTxt, rust);
         VN_edModelSetGTexture2D(car, rust);
         vn_textureLink(&red->texture2D, &red->lastTexture2D, &red->nbTexture2D, paint);
         VN_edModelSetLTexture2D(red, paint);
         __VN_Texture3D *marble = VN_texture3DAllocate();
-        VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+        VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
         vn_texture3Dgassociate(car, marble);
 
         VN_globalMapListBuild();
@@ -137,7 +136,7 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     EXPECT_EQ(3, vn_modelOf(car)->trans.z);
     EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(car));
     const VN_ARelation *drives =
-        VN_elemdictGetRelationFromIds(dict, car, VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), 2, -1);
+        VN_elemdictGetRelationFromIds(dict, car, VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), 2);
     ASSERT_NE(nullptr, drives);
     EXPECT_EQ(2, drives->fcvElem);
 
@@ -170,13 +169,14 @@ TEST_F(SceneLoad, GivesEveryKindOfObject)
 TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
 {
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
-    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(wheel, VN_FCV_MODEL_TRANSLATION_X, 5);
     nameScene("town");
     ASSERT_EQ(1, save(db));
     VN_HaStaticVal height = {VN_FCV_MODEL_TRANSLATION_Y, 42};
     FILE *file = fopen((folder / "db/ANIMATION/town-car1.1-0.ani").c_str(), "ab");
-    ASSERT_TRUE(file && VN_elemdictWriteAnimation(file, &height, 1, 1, -1, -1, 1));
+    ASSERT_TRUE(file && VN_elemdictWriteAnimation(file, &height, /*elem=*/1, /*kind=*/1, /*relId=*/-1,
+                                                  /*occurrence=*/-1, /*active=*/1));
     fclose(file);
 
     clearScene();
@@ -189,7 +189,7 @@ TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
 TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
 {
     __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm);
-    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     arm->trans = {1, 2, 3};
     hand->scal = {4, 5, 6};
     nameScene("puppet");
@@ -206,13 +206,14 @@ TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
     ASSERT_TRUE(pose);
     EXPECT_EQ(2, pose->nbElems);
     for (int i = 0; i < 2; ++i) {
-        const int index = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, 0);
+        const int index = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, /*rootIndex=*/0);
         pose->elems[i].elem = VN_elemdictGetElem(dict, inModels, index);
     }
     arm = vn_modelOf(root);
     hand = arm->son;
     arm->trans = hand->scal = {};
-    EXPECT_LT(0, VN_elemdictMapStructKey(dict, &VN_RD, key, 0, root, 0, 0));
+    EXPECT_LT(
+        0, VN_elemdictMapStructKey(dict, &VN_RD, key, /*index=*/0, root, /*selectedOnly=*/0, /*single=*/0));
     EXPECT_TRUE(arm->trans.x == 1 && arm->trans.y == 2 && arm->trans.z == 3);
     EXPECT_TRUE(hand->scal.x == 4 && hand->scal.y == 5 && hand->scal.z == 6);
     VN_hieranimDispose(pose);
@@ -236,7 +237,8 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
     for (const bool again : {false, true}) {
         clearScene();
         ASSERT_EQ(1, load(db, scene.c_str()));
-        ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+        ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                    /*noNameCheck=*/0));
         if (again) {
             EXPECT_EQ(settled, allFiles());
         }
@@ -245,7 +247,8 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
     }
 
     vn_lightOf(elem(VN_CHAP_LIGHTS, 0))->colour.red += 1;
-    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                /*noNameCheck=*/0));
     EXPECT_NE(settled, allFiles());
     EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
 }
@@ -255,10 +258,10 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
 TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
 {
     makeCity();
-    VN_modelAddILattice(models[0], 0, 0,
+    VN_modelAddILattice(models[0], /*branch=*/0, /*index=*/0,
                         VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                              VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
-    VN_edAddLattice(models[0], 0);
+    VN_edAddLattice(models[0], /*branch=*/0);
     animate(show("pond"), VN_FCV_MODEL_TRANSLATION_X, 5);
     ASSERT_EQ(1, save(db));
     std::string told;
@@ -354,12 +357,12 @@ TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
     auto animatePair = [this](VN_ChapKind kind, int type) {
         for (int i = 0; i < 2; ++i) {
             fcurve *curve = VN_fcurveAllocate(type, nullptr);
-            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 1, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 1, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
             VN_edFcvAdd(curve, elem(kind, i), chapter(kind), i);
         }
     };
-    animatePair(VN_CHAP_CAMERAS, 12); // field of view
-    animatePair(VN_CHAP_LIGHTS, 25);  // cone
+    animatePair(VN_CHAP_CAMERAS, VN_FCV_FIELD_OF_VIEW);
+    animatePair(VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
     ASSERT_EQ(1, save(db));
     clearScene();
     ASSERT_EQ(1, load(db, "town.1-0"));
@@ -367,7 +370,8 @@ TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
         int curves = 0;
         for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
             curves +=
-                VN_edFindFcv(elem(kind, i), VN_RELGR_PARAM, kind == VN_CHAP_CAMERAS ? 1131 : 2131) != nullptr;
+                VN_edFindFcv(elem(kind, i), VN_RELGR_PARAM,
+                             kind == VN_CHAP_CAMERAS ? VN_ATTR_FIELD_OF_VIEW : VN_ATTR_SPOT_CONE) != nullptr;
         EXPECT_EQ(2, curves);
     }
 }
@@ -398,7 +402,7 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
 {
     const auto makeScene = [this](const char *name, float degrees, int end) {
         VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
         VN_procData->camera->fov = degrees * float(M_PI) / 180;
         show(name);
         nameScene(name);
@@ -436,7 +440,7 @@ TEST_F(SceneLoad, IntoASceneKeepsWavesWithTheirKeys)
     wave->frame_end = 50;
     vn_waveCreateIconMdl(wave);
     VN_waveInitDecay(wave);
-    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     nameScene("pond");
     ASSERT_EQ(1, save(db));
     VN_waveDispose(&wave);
@@ -459,7 +463,7 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
 {
     makeTown();
     fcurve *fog = VN_fcurveAllocate(VN_FCV_FOG_START, nullptr);
-    VN_fcurveAddKey(fog, VN_fkeyCreate(1, 20, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(fog, VN_fkeyCreate(1, 20, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
     VN_edFcvAdd(fog, scene, chapter(VN_CHAP_SCENES), scene->index);
     __VN_Model *boat = show("boat"); // its animation belongs to no model
@@ -616,7 +620,7 @@ TEST_F(SceneLoad, FindsModelsWhoseLinesAreMissing)
     newModel(
         "tong",
         newModel("rope", newModel("crane", base))); // in this order the next line takes over a number
-    VN_graflistAddData(list, base, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, base, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     nameScene("town");
     ASSERT_EQ(1, save(db));
     const std::string content = read("db/SCENES/town.1-0.dsc");
@@ -666,14 +670,14 @@ TEST_F(SceneLoad, FindsNodesWhateverTheirNames)
     VN_pDbiout = VN_pDbiin = db;
     for (const bool shared : {false, true}) {
         __VN_Model *car = newModel("my car"), *wheel = newModel("left wheel", car);
-        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelChangeName(wheel, "left wheel");
         vn_elementOf(car)->shared = shared;
         if (shared) {
             ASSERT_EQ(1, save(db));
         } else {
             VN_pipe = tmpfile();
-            ASSERT_EQ(1, VN_dbSaveScenePIPE(dict, 0));
+            ASSERT_EQ(1, VN_dbSaveScenePIPE(dict, /*selectedOnly=*/0));
             rewind(VN_pipe);
         }
         clearScene();
@@ -702,9 +706,9 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     const int index = inOneCommand([&] {
         const int road =
             VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS),
-                               VN_dbScnGetListNode("town-road1.1-0", nullptr, 0), nullptr, nullptr, 0, -1);
+                               VN_dbScnGetListNode("town-road1.1-0", /*extra=*/nullptr, /*cutSuffix=*/0));
         elem(VN_CHAP_MODELS, road)->isNew = VN_ELEM_ENTERED;
-        EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
+        EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, /*wholeScene=*/0, /*latestVersions=*/0));
         return road;
     });
     EXPECT_EQ(7, tree->trans.x) << "the pose stays";
@@ -737,10 +741,10 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
         node->selected = vn_modelOf(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;
     DatabaseUser user;
     VN_historySetActive(1);
-    VN_deleteSelection(0);
+    VN_deleteSelection(/*noQuestions=*/0);
     EXPECT_TRUE(user.asked.empty());
     EXPECT_EQ(0, VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_SUBMODEL, nullptr));
-    EXPECT_EQ(1, VN_historyUndoRedo(0)); // the test must free the models
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO)); // the test must free the models
     takeModels();
     VN_historyDispose();
 }

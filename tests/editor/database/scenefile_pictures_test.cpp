@@ -30,7 +30,7 @@ class ScenePictures : public DatabaseFolder
     }
     void TearDown() override
     {
-        VN_elemlistDispose(chapter(VN_CHAP_PICTURES), 0);
+        VN_elemlistDispose(chapter(VN_CHAP_PICTURES), /*keepSelectedNodes=*/0);
         pictures() = nullptr;
         for (const auto &texture : textures) {
             free(texture->picName);
@@ -58,7 +58,7 @@ class ScenePictures : public DatabaseFolder
         pictures() = map;
         return texture;
     }
-    bool copy() { return VN_dbCopyScenePictures(dict, db, 0); }
+    bool copy() { return VN_dbCopyScenePictures(dict, db, /*selectedOnly=*/0); }
 
     std::string framesOf(const std::string &chapter, const std::string &start) const
     {

@@ -72,15 +72,17 @@ TEST_F(SceneSave, WritesOnlyWhatChanged)
 TEST_F(SceneSave, FindsTheChangesItself)
 {
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car), *road = show("road");
-    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     nameScene("town");
     ASSERT_EQ(1, save(db));
 
     wheel->renderMode = 2;
-    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                /*noNameCheck=*/0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     vn_elementOf(wheel)->dirty = vn_elementOf(road)->dirty = 1;
-    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                /*noNameCheck=*/0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
 }
 
@@ -90,7 +92,7 @@ TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
     show("wheel", car);
     nameScene("town");
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    ASSERT_EQ(1, save(db, false, true));
+    ASSERT_EQ(1, save(db, /*backup=*/false, /*selectedOnly=*/true));
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_FALSE(describes("town.1-0", "road"));
 
@@ -113,7 +115,8 @@ TEST_F(SceneSave, ABackupChangesNothingInTheScene)
     car->changed = VN_CHANGED_NAME;
     VN_DbInfo *backup = makeDatabase("backup");
     for (int i = 0; i < 2; ++i)
-        ASSERT_EQ(1, VN_dbSaveScene(backup, dict, 1, 0, nullptr, 0));
+        ASSERT_EQ(1, VN_dbSaveScene(backup, dict, /*backup=*/1, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                    /*noNameCheck=*/0));
     EXPECT_EQ("town-car1.3-0.hrc town-car1.4-0.hrc", filesOf("backup/MODELS"));
     EXPECT_STREQ("town-car1.3-0", vn_elementOf(car)->listNode->fullName);
     EXPECT_EQ(VN_CHANGED_NAME, car->changed);
@@ -219,7 +222,8 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     std::filesystem::remove(folder / "db/MODELS/town-car1.2-0.hrc");
     clearScene();
     ASSERT_EQ(1, load(db, "town.2-0"));
-    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                /*noNameCheck=*/0));
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_TRUE(describes("town.2-0", "town-car1.2-0"));
 
@@ -228,7 +232,8 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     car = vn_modelOf(models.elems[0]);
     ++car->renderMode;
     car->changed = VN_CHANGED_MATERIALS;
-    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                /*noNameCheck=*/0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
 }
 

@@ -75,7 +75,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     __VN_Model *car = show("car");
     nameScene("town");
     confirm(1);
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_EQ(db, dict->db);
@@ -87,7 +87,7 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
     for (const bool insists : {false, true}) {
         confirm(1, {insists ? 0 : 1});
-        VN_dialogSaveInDatabase(1, -1);
+        VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
         EXPECT_EQ(insists ? "town.1-0.dsc town.2-0.dsc" : "town.1-0.dsc", filesOf("db/SCENES"));
     }
 }
@@ -111,10 +111,10 @@ TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
     vn_historyEndCommand();
     confirm(1);
     vn_historyBeginCommand("Save, Scene");
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     vn_historyEndCommand();
     EXPECT_STREQ("car1_1", car->name);
-    while (VN_historyUndoRedo(0) == 1)
+    while (VN_historyUndoRedo(VN_UNDO) == 1)
         ;
     EXPECT_STREQ("car1", vn_elementOf(car)->listNode->name);
     EXPECT_STREQ("car1", car->name);
@@ -130,7 +130,7 @@ TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
     nameScene("town");
     const auto saveHere = [&] {
         confirm(1, {1, 1, 1});
-        VN_dialogSaveInDatabase(1, -1);
+        VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     };
     saveHere();
     ++car->renderMode;
@@ -142,7 +142,7 @@ TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
     renameTown("city");
     saveHere();
     EXPECT_STREQ("city-car1.1-0", vn_elementOf(car)->listNode->fullName);
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     saveHere();
     EXPECT_STREQ("town-car1.2-0", vn_elementOf(car)->listNode->fullName);
     VN_historyDispose();
@@ -161,7 +161,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
     confirm(1, {1});
     user.dialogs[0] = {{SAVE, -1, "village", NAME}};
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_STREQ("town", VN_elemdictCreateDefaultDsc(dict)->listNode->name);
     EXPECT_STREQ("town-car1.1-0", vn_elementOf(car)->listNode->fullName);
@@ -171,7 +171,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     std::filesystem::remove(folder / "db/VN_DB_LOCK__");
     confirm(1);
     user.dialogs[0] = {{SAVE, -1, "village", NAME}};
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("town.1-0.dsc village.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
 }
@@ -181,18 +181,18 @@ TEST_F(SaveCommands, ThatAreCancelledLeaveTheNextOneItsDatabase)
 {
     using enum dialogs::save_scene::Item;
     VN_elemdictInit(&VN_dbed);
-    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
     show("car");
     nameScene("town");
     VN_DbInfo *client = makeDatabase("client");
     for (const int end : {int(CANCEL), int(SAVE)}) {
         user.dialogs = {{{DATABASE}, {database_browser::ROWS, 2}, {database_browser::OK}, {end}}};
-        VN_dialogSaveInDatabase(1, -1);
+        VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
         EXPECT_EQ(end == SAVE ? client : db, VN_pDbiout);
         EXPECT_EQ(end == SAVE ? "town.1-0.dsc" : "", filesOf("client/SCENES"));
     }
     EXPECT_EQ("", filesOf("db/SCENES"));
-    VN_elemdictDispose(&VN_dbed, 0);
+    VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
 }
 
 // The picture elements are made anew during the save, so restoring the old names must leave them out.
@@ -202,10 +202,10 @@ TEST_F(SaveCommands, ThatFailPassOverThePictures)
     nameScene("town");
     ASSERT_EQ(1, save(db));
     dict->db = db;
-    VN_elemdictAddPicture(dict, "outside/wall", nullptr, 1);
+    VN_elemdictAddPicture(dict, "outside/wall", /*map=*/nullptr, /*oncePerFile=*/1);
     elem(VN_CHAP_SCENES, 0)->isNew = VN_ELEM_MADE;
     confirm(1, {3}); // "Cancel All"
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("", names(VN_CHAP_PICTURES));
 }
@@ -220,7 +220,7 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     car->changed = road->changed = VN_CHANGED_GEOMETRY;
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     confirm(1);
-    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_GEOMETRY, road->changed);
@@ -231,7 +231,7 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     VN_DbInfo *library = makeDatabase("library");
     VN_pDbiout = library;
     confirm(1);
-    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("town-road1.1-0.hrc", filesOf("library/MODELS"));
     VN_pDbiout = db;
     ASSERT_EQ(1, save(db));
@@ -247,7 +247,7 @@ TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
     const std::string picture = folder / "db/PICTURES/bricks";
     std::ofstream(picture + ".pic") << "bricks";
     VN_strSet(&bricks->picName, picture.c_str());
-    VN_graflistAddData(list, bricks, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(list, bricks, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_textureLink(&wall->txt, &wall->gTxt, &wall->nbTxt, bricks);
     VN_edModelSetGTexture2D(wall, bricks);
     nameScene("town");
@@ -258,7 +258,7 @@ TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
     VN_pDbiout = library;
     constexpr int COPY_ALL = 1;
     confirm(1, {COPY_ALL});
-    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("bricks", read("library/PICTURES/bricks.pic"));
     EXPECT_EQ(picture, bricks->picName);
     EXPECT_STREQ("town-wall1.1-0", vn_elementOf(wall)->listNode->fullName);
@@ -266,13 +266,13 @@ TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
     __VN_Model *copy = VN_elemdictReadModel((folder / "library/MODELS/town-wall1.1-0").c_str());
     ASSERT_TRUE(copy && copy->txt);
     EXPECT_EQ(folder / "library/PICTURES/bricks", copy->txt->picName);
-    VN_modelDispose(&copy, 0);
+    VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
 
     // Also from a scene that was never saved.
     dict->db = nullptr;
     VN_pDbiout = makeDatabase("props");
     confirm(1, {COPY_ALL});
-    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("bricks", read("props/PICTURES/bricks.pic"));
     EXPECT_EQ(picture, bricks->picName);
 }
@@ -281,17 +281,17 @@ TEST_F(SaveCommands, OfModelsFindWhatOtherScenesWouldShowOtherwise)
 {
     __VN_Model *row = newModel("row"), *other = show("other");
     newModel("copy", row)->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, row, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, row, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(other, true, vn_latticeAround(other, true, cells, kinds));
+    vn_modelPutIntoLattice(other, /*branch=*/true, vn_latticeAround(other, /*branch=*/true, cells, kinds));
     for (__VN_Model *selected : {row, other}) {
         VN_graflistUnselectAll(list);
         VN_findGlData(list, selected, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         EXPECT_EQ(selected == row, vn_isAnyInstanceSelected(dict));
         EXPECT_EQ(selected == other, vn_isAnyBentModelSelected(dict));
     }
-    VN_modelRemoveLattice(other, 1, 0);
+    VN_modelRemoveLattice(other, /*branch=*/1, /*updateDependents=*/0);
 }
 
 // The database already has files with these names, so the user types another one. It is asked only once, as animation
@@ -316,7 +316,7 @@ TEST_F(SaveCommands, OfRenamedElementsTakeTheirAnimationAlong)
         dict->db = nullptr;
         confirm(2, answers);
         user.dialogs[1] = {{save::SAVE, -1, name, save::NAME}};
-        VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+        VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
         EXPECT_EQ(user.asked.size(), answers.size());
         EXPECT_EQ(models, filesOf("db/MODELS"));
         EXPECT_EQ(animation + ".1-0", vn_elementOf(car)->listNode->fullName);
@@ -331,7 +331,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
 {
     __VN_Model *ball = newModel("ball"), *wheel = newModel("wheel", ball);
     newModel("T\xfcr", ball);
-    VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *road = show("road");
     animate(ball, VN_FCV_MODEL_ROTATION_Y, 90);
     nameScene("d\xf6rfchen");
@@ -353,7 +353,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
         if (isBelow)
             select(wheel, VN_SELECTED_NODE);
         user.dialogs = {{{SAVE_SELECTED}, {CANCEL}}};
-        VN_dialogSaveInDatabase(1, -1);
+        VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
         EXPECT_EQ(before, filesOf("db/MODELS") + filesOf("db/SCENES"));
         EXPECT_TRUE(user.dialogs.empty());
     }
@@ -363,7 +363,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     VN_pDbiout = client;
     user.dialogs = {{{SAVE_SELECTED, -1, "part", NAME}}};
     user.asked.clear();
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ(before, filesOf("db/MODELS") + filesOf("db/SCENES"));
     EXPECT_EQ("part.1-0.dsc", filesOf("client/SCENES"));
     EXPECT_EQ(1u, user.asked.size()) << "one formula had to stay out";
@@ -382,8 +382,8 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     models[0]->trans.y = 2;
     VN_sceneFrameUpdate(1);
     const VN_ElemList &loaded = dict->chapters[chapters::models];
-    const int index =
-        VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, inside.c_str(), -1, 0);
+    const int index = VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), /*skip=*/nullptr,
+                                                    inside.c_str(), /*root=*/-1, /*loadedOnly=*/0);
     ASSERT_LE(0, index);
     EXPECT_EQ(5, vn_modelOf(loaded.elems[index])->trans.x);
     EXPECT_EQ(0, models[0]->trans.z);
@@ -400,7 +400,7 @@ TEST_F(SaveCommands, OfTheSelectionHaveWholeLampsAndTellWhatIsLeftOut)
     for (void *object : {static_cast<void *>(lamp), static_cast<void *>(car)})
         VN_findGlData(list, object, VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
     user.dialogs = {{{SAVE_SELECTED, -1, "part", NAME}}};
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("road1, which car1 follows", vn_missedBySelection(dict));
 
     clearScene();
@@ -416,17 +416,17 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
     VN_standaloneRenderer = 1; // no display
     __VN_Model *wall = newModel("wall");
     newModel("door", wall);
-    VN_graflistAddData(list, wall, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, wall, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     show("bowl");
     for (const char *name : {"paint", "spare"}) {
         __VN_Material *material = VN_materialAllocate();
         snprintf(material->name, sizeof material->name, "%s", name);
-        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         if (material->name[0] == 'p')
-            VN_materialAssociate(wall, material, 1, 0, 0);
+            VN_materialAssociate(wall, material);
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->name, name);
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         if (material->name[0] == 'p') {
             vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
             VN_edModelSetLTexture2D(material, texture);
@@ -463,19 +463,19 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
     } others[] = {{"the scene, only what is selected",
                    [&] {
                        select("bowl");
-                       EXPECT_EQ(1, save(db, false, true));
+                       EXPECT_EQ(1, save(db, /*backup=*/false, /*selectedOnly=*/true));
                    }},
                   {"the selected models",
                    [&] {
                        select("wall");
                        confirm(1);
-                       VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+                       VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
                    }},
                   {"the scene without materials and textures",
                    [&] {
-                       VN_elemdictSetSaveOptions(1, 0);
+                       VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*noOldVersions=*/0);
                        EXPECT_EQ(1, save(db));
-                       VN_elemdictSetSaveOptions(0, 0);
+                       VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
                    }},
                   {"none", [] {}}};
     float value = 0.25f;
@@ -520,7 +520,7 @@ TEST_F(SaveCommands, OfOneFileTellItsPath)
         char *name = strdup("ramp");
         confirm(0);
         user.dialogs = {{DialogUser::typed(PREFIX, "my"), DialogUser::typed(NAME, "ramp"), {SAVE}}};
-        EXPECT_EQ(1, VN_dbSaveElement(chapter(given.chapter), &name, "pal", 0));
+        EXPECT_EQ(1, VN_dbSaveElement(chapter(given.chapter), &name, "pal", /*several=*/0));
         EXPECT_EQ((folder / "db" / given.file).string(), VN_dBWorkFname);
         EXPECT_EQ((folder / "db" / given.file).string() + ".pal", VN_dBWorkFnameExt);
         EXPECT_STREQ("ramp", name);
@@ -533,7 +533,7 @@ TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
     std::filesystem::remove_all(folder / "db/PALETTES");
     char *name = strdup("ramp");
     confirm(2, {0}); // "Ok"
-    EXPECT_EQ(1, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
+    EXPECT_EQ(1, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", /*several=*/0));
     ASSERT_EQ(1u, user.asked.size());
     EXPECT_EQ("Impossible to save in Chapter: PALETTES|It cannot be found or write access is denied|"
               "Ok to try to create the chapter?",
@@ -543,9 +543,10 @@ TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
 
     // Without a database there is nothing to choose.
     while (VN_dbdir.count > 0)
-        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            /*listDir=*/nullptr);
     confirm(1, {0}); // "Cancel"
-    EXPECT_EQ(0, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
+    EXPECT_EQ(0, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", /*several=*/0));
     EXPECT_EQ("A database must be provided|Use Ok to be able to create a new database.|", user.asked.at(0));
     ::free(name);
 }

@@ -94,7 +94,7 @@ TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
 {
     using dialogs::database_browser::ROWS, dialogs::database_browser::OK;
     VN_elemdictInit(&VN_dbed);
-    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
     VN_pDbiout = db;
     write("db/SCENES/plain.1-0.dsc");
     __VN_Elem *other = addElement(VN_CHAP_SCENES, "town.1-0");
@@ -105,7 +105,7 @@ TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
     };
     const auto renameFor = [&](__VN_Elem *elem) {
         user.dialogs = {{{dialogs::save::CANCEL}}};
-        VN_dialogSaveElement(dict, db, chapters::scenes, elem, 0);
+        VN_dialogSaveElement(dict, db, chapters::scenes, elem, /*several=*/0);
     };
     const struct {
         const char *after;
@@ -142,7 +142,7 @@ TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
         EXPECT_EQ("", user.seen.back()[prefix]);
     }
     VN_pDbiout = nullptr;
-    VN_elemdictDispose(&VN_dbed, 0);
+    VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
 }
 
 TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)

@@ -65,10 +65,9 @@ struct Schematic : CurrentScene {
         elem->isNew = VN_ELEM_ENTERED;
         elem->grafNode = &node;
         if (father)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, father->index, VN_REL_PARENT_LINK, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, father->index, VN_REL_PARENT_LINK);
         if (instanceOf)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, instanceOf->index, VN_REL_INSTANCE_MASTER, 1,
-                                   0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, instanceOf->index, VN_REL_INSTANCE_MASTER);
         VN_elemdictUpdateModelHierarchy(dict);
         return elem;
     }
@@ -82,13 +81,13 @@ TEST_F(Schematic, ChildrenHangSideBySideUnderTheirParent)
 {
     __VN_Elem *car = add("car", nullptr), *left = add("left", car), *right = add("right", car);
     __VN_Elem *copy = add("copy", nullptr, left);
-    VN_schemProcessAllNewElems(dict, 1);
+    VN_schemProcessAllNewElems(dict, /*relayout=*/1);
     EXPECT_EQ(at(left), (std::vector{car->schemX - 1.25f, car->schemY - 2}));
     EXPECT_EQ(at(right), (std::vector{car->schemX + 1.25f, car->schemY - 2}));
     EXPECT_EQ(at(copy), (std::vector{left->schemX, left->schemY - 2}));
 
     VN_glbSchem.organisation = 1;
-    VN_schemProcessAllNewElems(dict, 1);
+    VN_schemProcessAllNewElems(dict, /*relayout=*/1);
     EXPECT_EQ(at(left)[0], car->schemX + 3.5f);
     EXPECT_EQ(right->schemY - left->schemY, 2);
 }
@@ -98,10 +97,10 @@ TEST_F(Schematic, AnEmptiedSceneHasNothingToSettle)
 {
     __VN_Elem *car = add("car", nullptr);
     EXPECT_EQ(1, VN_schematicHierOperation(nullptr, dict, car, chapters::models, VN_SCHEMATIC_LINKED));
-    VN_elemdictDispose(dict, 0);
+    VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
     vn_schematicUpdate();
     EXPECT_EQ(nullptr, dict->chapters);
-    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+    VN_elemdictLoadChapters(dict, &VN_cid, /*isScene=*/1);
 }
 
 // Elements placed by the user keep their distances. Files don't say which parent is collapsed, only how many are.
@@ -118,7 +117,7 @@ TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
     child->schemY = -3;
     root->schemHidden = child->schemHidden = 1;
     child->schemFlags = 1;
-    VN_schemProcessAllNewElems(dict, 0);
+    VN_schemProcessAllNewElems(dict, /*relayout=*/0);
     EXPECT_EQ(at(old), (std::vector{8.0f, 0.0f}));
     EXPECT_EQ(at(root), (std::vector{10.0f, 0.0f}));
     EXPECT_EQ(at(child), (std::vector{13.0f, -3.0f}));
@@ -126,7 +125,7 @@ TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
     EXPECT_EQ(child->schemFlags, 1);
     EXPECT_EQ(root->schemBox[2], 12); // the hidden child takes no room
 
-    VN_schemProcessAllNewElems(dict, 1);
+    VN_schemProcessAllNewElems(dict, /*relayout=*/1);
     EXPECT_EQ(child->schemX - root->schemX, 3);
     EXPECT_EQ(child->schemY - root->schemY, -3);
 }
@@ -142,7 +141,7 @@ TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
 
     __VN_Elem *right = add("right", nullptr), *left = add("left", nullptr), *child = add("child", left);
     right->schemX = 3;
-    VN_schematicSort(&view, dict, 0);
+    VN_schematicSort(&view, dict, /*selectedOnly=*/0);
     EXPECT_EQ(at(left), (std::vector{-4.5f, 4.0f}));
     EXPECT_EQ(at(child), (std::vector{-4.5f, 2.0f}));
     EXPECT_EQ(at(right), (std::vector{-2.0f, 4.0f}));
@@ -150,7 +149,7 @@ TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
     VN_glbSchem.sortType = 1; // the highest first
     VN_glbSchem.repartition = 1;
     camera.fov = 4;
-    VN_schematicSort(&view, dict, 0);
+    VN_schematicSort(&view, dict, /*selectedOnly=*/0);
     EXPECT_EQ(at(left), (std::vector{-1.5f, 1.0f}));
     EXPECT_EQ(at(right), (std::vector{-1.5f, -2.5f})); // below the child
 }
@@ -187,8 +186,8 @@ struct SchematicOfScene : Schematic {
     __VN_GrafNode *make(const char *name, __VN_GrafNode *father = nullptr)
     {
         __VN_Model *model = VN_modelAllocate(name);
-        __VN_GrafNode *made = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        father ? void(VN_modelCreateParent(father, made, 0)) : models.push_back(model);
+        __VN_GrafNode *made = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        father ? void(VN_modelCreateParent(father, made, VN_LEAVE_FATHER)) : models.push_back(model);
         return made;
     }
     static __VN_Elem *elementOfNode(const __VN_GrafNode *made) { return vn_elementOf(vn_modelOf(made)); }
@@ -251,9 +250,9 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     EXPECT_TRUE(operate(car, VN_SCHEMATIC_EXPAND));
     EXPECT_EQ(x(last), start + 2.5f);
 
-    VN_graflistDeleteNode(list, car, 1);
+    VN_graflistDeleteNode(list, car, /*deleteBranch=*/1);
     EXPECT_EQ(x(last), start - 2.5f);
-    ASSERT_EQ(VN_historyUndoRedo(0), 1);
+    ASSERT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(x(last), start + 2.5f);
     models.erase(models.begin() + 1); // it was freed by the history
     models.push_back(vn_modelOf(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
@@ -311,7 +310,8 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
     for (__VN_GrafNode *clicked : {first, last}) {
         vn_schematicHold(&view, elementOfNode(clicked));
         const VN_Vector position = camera.position;
-        clicked == first ? void(make("a third part", first)) : VN_modelCreateParent(first, last, 0);
+        clicked == first ? void(make("a third part", first))
+                         : VN_modelCreateParent(first, last, VN_LEAVE_FATHER);
         x(clicked);
         EXPECT_EQ(position.x, camera.position.x);
         EXPECT_EQ(position.y, camera.position.y);
@@ -334,15 +334,15 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     const std::vector<float> before = seen();
     vn_schematicHold(&view, elementOfNode(house));
     __VN_Material *material = VN_materialAllocate();
-    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(vn_modelOf(house), material, 1, 0, VN_T2D_UV);
+    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(vn_modelOf(house), material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     EXPECT_EQ(before, seen()) << "the first material";
-    VN_savekeyModel(vn_modelOf(house), VN_FCV_MODEL_TRANSLATION_X, 3, 0);
+    VN_savekeyModel(vn_modelOf(house), VN_FCV_MODEL_TRANSLATION_X, /*value=*/3, /*link=*/0);
     EXPECT_EQ(before, seen()) << "the first key";
 
     vn_schematicHold(&view, elementOfNode(fence));
     vn_schematicPointerAt(view.viewport.xmax + 100, 10); // at the panel's "Delete"
-    VN_graflistDeleteNode(list, tree, 1);
+    VN_graflistDeleteNode(list, tree, /*deleteBranch=*/1);
     EXPECT_EQ(before[0], seen()[0]) << "a deletion";
     std::erase_if(models,
                   [&](const __VN_Model *model) { return !VN_findGlData(list, (void *)model, VN_GRAF_ANY); });
@@ -380,7 +380,7 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
     for (__VN_GrafNode *node : copies)
         node->selected = VN_SELECTED_NODE;
     list->multiSelect = 1;
-    VN_expandInstance(0);
+    VN_expandInstance(/*all=*/0);
     EXPECT_EQ("", overlapping()) << "of expanded instances";
     models.clear();
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -392,7 +392,7 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
         __VN_Elem *elem = add("loaded", nullptr);
         elem->schemX = position;
     }
-    VN_schemProcessAllNewElems(dict, 0);
+    VN_schemProcessAllNewElems(dict, /*relayout=*/0);
     EXPECT_EQ("", overlapping()) << "of a scene that joins another";
 }
 
@@ -406,7 +406,7 @@ TEST_F(SchematicOfScene, IsSeenFromAnyDistance)
     for (int i = 0; i < 2000; ++i)
         make("part");
     VN_Vector low, high;
-    ASSERT_TRUE(vn_schematicComputeBounding(list, &camera, 1, &low, &high));
+    ASSERT_TRUE(vn_schematicComputeBounding(list, &camera, /*allNodes=*/1, &low, &high));
     const float width = high.x - low.x, pixel = width / 800;
     VN_glbSchem.boxWidth = VN_glbSchem.boxHeight = 1;
     for (const float up : {0.0f, 0.25f, 0.5f, 0.75f}) { // of a pixel: boxes are lower than that
@@ -445,12 +445,12 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
         vn_schematicHold(&view, elementOfNode(node(clicked)));
         inOneCommand([&] {
             for (const char *child : {"c", "d"}) {
-                VN_modelSaveHistoryParenting(node(child), node("b"), 0);
-                VN_modelCreateParent(node("b"), node(child), 0);
+                VN_modelSaveHistoryParenting(node(child), node("b"), /*cut=*/0);
+                VN_modelCreateParent(node("b"), node(child), VN_LEAVE_FATHER);
             }
         });
         EXPECT_NE(seen(), before);
-        ASSERT_EQ(VN_historyUndoRedo(0), 1);
+        ASSERT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
         EXPECT_EQ(seen(), before);
         VN_schemComputeHierarchiesBBox(dict); // as at the next selection
         EXPECT_EQ(seen(), before);
@@ -470,12 +470,12 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
         return positions.size();
     };
     __VN_GrafNode *father = make("father"), *first = make("first"), *second = make("second");
-    VN_modelCreateParent(father, first, 0);
+    VN_modelCreateParent(father, first, VN_LEAVE_FATHER);
     const float still = x(father);
     vn_modelCutFromFather(first);
     EXPECT_EQ(x(father), still);
     EXPECT_EQ(boxes({father, first, second}), 3u);
-    VN_modelCreateParent(father, second, 0);
+    VN_modelCreateParent(father, second, VN_LEAVE_FATHER);
     EXPECT_EQ(boxes({father, first, second}), 3u);
     std::erase(models, vn_modelOf(second));
 }
@@ -495,7 +495,7 @@ TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), positions());
     for (int i = 0; i < 3; ++i)
         VN_edAddShape(vn_modelOf(nodes[2]));
-    VN_modelCreateParent(nodes[1], nodes[3], 0);
+    VN_modelCreateParent(nodes[1], nodes[3], VN_LEAVE_FATHER);
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 2.5f}), positions());
     make("child", nodes[2]);
     make("child", nodes[1]);

@@ -124,7 +124,7 @@ TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
     addModel("door", car);
     for (const char *child : {"wheel", "door"})
         VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(VN_modelNodeFindByName(car, child)),
-                               vn_edModelIndex(car), VN_REL_PARENT_LINK, 1, 0);
+                               vn_edModelIndex(car), VN_REL_PARENT_LINK);
     VN_elemdictUpdateModelHierarchy(dict);
     ship->trans.x = 3;
 
@@ -183,14 +183,14 @@ TEST(SpreadsheetClauses, ParenthesesStayInPairs)
                     std::string(size_t(clause.closeParens), ')');
         return text;
     };
-    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, true));
-    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 1, 2, true));
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, /*on=*/true));
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 1, 2, /*on=*/true));
     EXPECT_EQ(shape(), "(x(xx))x");
-    EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 2, 3, true)) << "it would cross the others";
-    EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 0, 1, false)) << "there is none";
-    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, false));
+    EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 2, 3, /*on=*/true)) << "it would cross the others";
+    EXPECT_FALSE(vn_sprdSetParentheses(&clauses, 0, 1, /*on=*/false)) << "there is none";
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, /*on=*/false));
     EXPECT_EQ(shape(), "x(xx)x");
-    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, true));
+    EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, /*on=*/true));
     vn_sprdRemoveClause(&clauses, 2);
     EXPECT_EQ(shape(), "(xx)x");
     vn_sprdInsertClause(&clauses, 1, {});
@@ -342,7 +342,7 @@ TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
     setup->root.subs[0].subs = {query(vn_sprdAllElements, VN_REL_LOCAL_TEXTURE2D, false)};
 
     const std::string path = testing::TempDir() + "setup.spd";
-    ASSERT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), 1), 1);
+    ASSERT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), /*skipPredefined=*/1), 1);
     VN_SprdSetup *loaded = nullptr;
     ASSERT_EQ(VN_sprdSetupRead(path.c_str(), &VN_ATD, &loaded), 1);
     const std::unique_ptr<VN_SprdSetup> read(loaded);
@@ -359,7 +359,7 @@ TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
     EXPECT_EQ(read->root.subs[0].subs[0].forward, 0);
 
     setup->predefined = 1;
-    EXPECT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), 1), 0);
+    EXPECT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), /*skipPredefined=*/1), 0);
     std::filesystem::resize_file(path, std::filesystem::file_size(path) - 12);
     EXPECT_EQ(VN_sprdSetupRead(path.c_str(), &VN_ATD, &loaded), 0);
     EXPECT_EQ(loaded, nullptr);
@@ -377,7 +377,7 @@ TEST_F(Spreadsheet, AChangedSetupStaysUntilItIsSaved)
     changed.modified = 1;
     enum { LIGHTS = 9, SAVE = 1 };
     user.answers = {SAVE}; // there is no database yet
-    VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
+    VN_sprdLoadPreDefSetup(&view, LIGHTS, /*redraw=*/0);
     EXPECT_EQ(&changed, view.sprdSetup);
     EXPECT_TRUE(user.answers.empty());
 }
@@ -392,7 +392,7 @@ TEST_F(Spreadsheet, TheUsersOwnVersionOfAPredefinedSetupComesFirst)
     __VN_Grafport view = {};
     view.camera = &camera;
     constexpr int LIGHTS = 9;
-    VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
+    VN_sprdLoadPreDefSetup(&view, LIGHTS, /*redraw=*/0);
     std::filesystem::remove("Lights.spd");
     std::filesystem::current_path(before);
 
@@ -406,7 +406,7 @@ TEST_F(Spreadsheet, TheUsersOwnVersionOfAPredefinedSetupComesFirst)
 TEST_F(Spreadsheet, EachSetupOfTheMenuIsWholeAndNamesWhatThereIs)
 {
     const PresentUser user;
-    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector scaling = {1, 2, 3}, rotation = {0.1f, 0.2f, 0.3f}, position = {-4, 5.5f, 1000};
     VN_modelSetState(models[0], &scaling, &rotation, &position);
     std::set<std::filesystem::path> setups;
@@ -436,8 +436,7 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
 {
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
     addModel("ship");
-    VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(wheel), vn_edModelIndex(car), VN_REL_PARENT_LINK, 1,
-                           0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(wheel), vn_edModelIndex(car), VN_REL_PARENT_LINK);
     VN_elemdictUpdateModelHierarchy(dict);
     wheel->trans.x = 2.5f;
 
@@ -503,7 +502,7 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     view.visible = view.active = 1;
     view.sprdSetup = &setup;
     for (int i = 0; i < 5000; ++i)
-        VN_graflistAddData(list, newModel("part"), VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, newModel("part"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_sprdUpdateViewContent(&view);
     const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
     const VN_Canvas screen = std::exchange(VN_template, {});
@@ -529,9 +528,9 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
 {
     __VN_Model *father = newModel("father"), *son = newModel("son");
     for (__VN_Model *model : {father, son})
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, son, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
     std::erase(models, son); // freed with its father
     vn_SprdTransform wanted;
     for (const float size : {2.0f, 3.0f}) {
@@ -548,16 +547,16 @@ TEST_F(Spreadsheet, AModelThatLooksAtAnotherStillRolls)
 {
     __VN_Model *camera = newModel("camera"), *star = newModel("star");
     for (__VN_Model *model : {camera, star})
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector above = {0, 5, 0};
-    VN_modelSetTranslation(star, &above, VN_SELECT_NODE, 0);
+    VN_modelSetTranslation(star, &above, VN_SELECT_NODE, VN_POINTS_FOLLOW);
     VN_itemSetConstraint(camera, VN_GRAF_MODEL, star, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
     vn_SprdTransform wanted;
     wanted.values.x = 0.5f;
     wanted.typed = {true, false, false};
     for (const float roll : {0.5f, 1.0f}) {
         vn_sprdTransform(VN_ATTR_MODEL_ROTATION, {camera}, wanted);
-        VN_sceneUpdateItems(0, 1, nullptr, 0);
+        VN_sceneUpdateItems(0);
         EXPECT_LT(length(camera->vrot - VN_Vector{roll, 0, float(M_PI / 2)}), 1e-5f);
         wanted.adds = true;
     }
@@ -568,11 +567,11 @@ TEST_F(Spreadsheet, TheGoalOfAChainIsAPlaceInTheWorld)
     using enum dialogs::spreadsheet_transformation::Item;
     PresentUser user;
     __VN_Model *leg = VN_chainCreate({10, 20, 0}, {}),
-               *end = VN_chainAddJoint(leg, 0, 0, {}, 4, VN_IKCNS_NONE);
+               *end = VN_chainAddJoint(leg, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_NONE);
     models.push_back(leg);
     user.dialogs = {{{SET, -1, "13", VALUES}}};
     vn_SprdTransform wanted;
-    ASSERT_TRUE(vn_sprdAskTransform(VN_ATTR_MODEL_TRANSLATION, 0, {end}, &wanted));
+    ASSERT_TRUE(vn_sprdAskTransform(VN_ATTR_MODEL_TRANSLATION, /*component=*/0, {end}, &wanted));
     vn_sprdTransform(VN_ATTR_MODEL_TRANSLATION, {end}, wanted);
     EXPECT_FLOAT_EQ(13, end->invKin->goal.x);
     EXPECT_FLOAT_EQ(20, end->invKin->goal.y);
@@ -587,7 +586,7 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
         user.dialogs = {{action}};
         vn_SprdTransform wanted;
         wanted.local = local;
-        const bool isWanted = vn_sprdAskTransform(kind, 0, both, &wanted);
+        const bool isWanted = vn_sprdAskTransform(kind, /*component=*/0, both, &wanted);
         if (isWanted)
             vn_sprdTransform(kind, both, wanted);
         return isWanted;
@@ -621,7 +620,7 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
 
     both[1]->vrot = {1, 0.5f, 0.25f};
-    VN_modelUpdateSonState(nullptr, both[1], 1);
+    VN_modelUpdateSonState(nullptr, both[1], VN_WITH_SUBTREE);
     EXPECT_TRUE(edit(VN_ATTR_MODEL_ROTATION, true, {ADD, -1, "90", VALUES + 2}));
     EXPECT_LT(length(both[1]->vrot - VN_Vector{1, 0.5f, 0.25f + float(M_PI / 2)}), 1e-5f);
     EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, {ADD, -1, "2", VALUES + 1}));
@@ -637,7 +636,7 @@ TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
 {
     const PresentUser user;
     for (const char *name : {"car", "ship", "plane"})
-        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_SprdSetupGroup group = query("this.chptyp == MOD");
     group.fields = {{attribute("name"), 12}};
     ShownSheet shown(dict, group);
@@ -660,7 +659,7 @@ TEST_F(Spreadsheet, TheShownValueIsSetOnceItIsTyped)
     const PresentUser user;
     VN_eventInitPos();
     for (const char *name : {"car", "ship"})
-        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_SprdSetupGroup group = query("this.chptyp == MOD");
     group.fields = {{attribute("prfx"), 12}};
     ShownSheet shown(dict, group);
@@ -688,7 +687,7 @@ TEST_F(Spreadsheet, TheShownValueIsSetOnceItIsTyped)
 
 TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
 {
-    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_SprdSetupGroup group = query("this.chptyp == MOD");
     group.fields = {{attribute("prfx"), 12}};
     const ShownSheet shown(dict, group);
@@ -698,9 +697,9 @@ TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
     inOneCommand([&] { sheet->apply({{{0, int(sheet->columns.size()) - 1}, "toy", 0}}); });
     const VN_DbListNode *names = vn_elementOf(models[0])->listNode;
     EXPECT_STREQ("toy", names->prefix);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_TRUE(vn_textIsEmpty(names->prefix));
-    VN_historyUndoRedo(1);
+    VN_historyUndoRedo(VN_REDO);
     EXPECT_STREQ("toy", names->prefix);
     VN_historyDispose();
 }
@@ -708,10 +707,12 @@ TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
 TEST_F(Spreadsheet, HeldChainsComeAlongWithTypedPlaces)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1}, 4, VN_IKCNS_NONE);
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4,
+                                        VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, /*length=*/4,
+                                        VN_IKCNS_NONE);
     models.push_back(root);
-    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    VN_sceneUpdateItems(0);
     const float reach = length(foot->gtrs - root->gtrs);
 
     __VN_SprdSetupGroup group = query("this.chptyp == MOD && this.hierlv == 0");
@@ -720,7 +721,7 @@ TEST_F(Spreadsheet, HeldChainsComeAlongWithTypedPlaces)
     __VN_StructSpdsheet *sheet = shown.view.sheet;
     ASSERT_EQ(sheet->nbRows, 1);
     sheet->apply({{{0, int(sheet->columns.size()) - 1}, "", 30}});
-    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    VN_sceneUpdateItems(0);
     EXPECT_EQ(30, root->gtrs.x);
     EXPECT_NEAR(reach, length(foot->gtrs - root->gtrs), 0.01f);
 }
@@ -731,7 +732,8 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
     __VN_Model *car = addModel("car");
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
     for (const int frame : {0, 5, 10})
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(
+            curve, VN_fkeyFrameCreate(frame, float(frame), /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(curve, vn_elementOf(car), chapters::models, vn_edModelIndex(car));
     const auto keys = [&] {
         std::string text;
@@ -755,7 +757,7 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
         sheet->apply({{{0, column}, "", 20}, {{1, column}, "", 25}});
     }
     EXPECT_EQ(keys(), "10:10 20:0 25:5 ");
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     EXPECT_EQ(keys(), "0:0 5:5 10:10 ");
     VN_historyDispose();
     freeAnimation(&curve);
@@ -767,7 +769,8 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
     addModel("ship");
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
     for (const int frame : {1, 4})
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame + 2), 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame + 2), /*slope=*/0, /*slopeFlags=*/0,
+                                                  VN_INTERP_LINEAR));
     curve->minValue = curve->maxValue = 0; // as after a load
     const int index = vn_edModelIndex(car);
     VN_edFcvAdd(curve, elem(VN_CHAP_MODELS, index), chapters::models, index);
@@ -798,7 +801,7 @@ TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
     view.camera = &camera;
     view.visible = view.active = 1;
     view.sprdSetup = &setup;
-    VN_graflistAddData(list, VN_modelAllocate("car"), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, VN_modelAllocate("car"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_sprdUpdateViewContent(&view);
     const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
     EXPECT_EQ(sheet->nbFound, 1);

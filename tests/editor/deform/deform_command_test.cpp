@@ -209,7 +209,7 @@ TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
     const auto inWorld = [this] {
         std::vector<VN_Vector> points = pointsOf(cube);
         for (VN_Vector &point : points)
-            VN_vectorMultiplyMatrix(&point, cube->gmat, &point, 1);
+            VN_vectorMultiplyMatrix(&point, cube->gmat, &point, /*count=*/1);
         return points;
     };
     __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}});

@@ -165,7 +165,7 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     const float apart = volume(original);
     EXPECT_LT(apart, 0.95f * blended);
 
-    __VN_Model *copy = VN_modelCopy(original, nullptr);
+    __VN_Model *copy = VN_modelCopy(original, /*father=*/nullptr);
     models.push_back(copy);
     VN_modelUpdateSonState(nullptr, copy, VN_WITH_SUBTREE);
     EXPECT_FLOAT_EQ(volume(copy), apart);

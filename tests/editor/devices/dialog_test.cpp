@@ -157,11 +157,11 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
 {
     using enum dialogs::database_browser::Item;
     VN_elemdictInit(&VN_dbed);
-    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
     VN_DbInfo *database = nullptr;
     const std::string path = folder / "db";
     VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &database, &VN_cid, "db", path.c_str(), folder.c_str(),
-                        0);
+                        /*writeList=*/0);
     VN_pDbiin = VN_pDbiout = database;
     *vn_vantChn = {};
     addInstalled("mouse");
@@ -171,16 +171,17 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     ASSERT_TRUE(connect("box.etrny = CHN mouse.y"));
     user.dialogs = {{{dialogs::save::SAVE}}};
     VN_dialogChnSetupSave();
-    VN_dialogChnReset(0);
+    VN_dialogChnReset(/*ask=*/0);
     selectOnly(nullptr);
     user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
-    EXPECT_EQ(1, VN_dialogChnSetupGet(0)) << said();
+    EXPECT_EQ(1, VN_dialogChnSetupGet(/*keepDrivers=*/0)) << said();
     EXPECT_EQ("ball.etrnx = CHN mouse.x|box.etrny = CHN mouse.y|", formulas());
     EXPECT_TRUE(nodeOf(ball)->selected && nodeOf(box)->selected);
 
-    VN_dbDatabaseDelete(&VN_dbdir, database, 0, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, database, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                        /*listDir=*/nullptr);
     VN_pDbiin = VN_pDbiout = nullptr;
-    VN_elemdictDispose(&VN_dbed, 0);
+    VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
 }
 
 TEST_F(ChannelDialogs, ConnectionsMoveToOtherTargets)

@@ -25,7 +25,7 @@ class ChannelRunTest : public ChannelScene
         VN_frameEnd = 16; // half a second
     }
 
-    static void run() { VN_chnFrameInput(VN_CHN_RUN_RECORD, 0); }
+    static void run() { VN_chnFrameInput(VN_CHN_RUN_RECORD, /*blind=*/0); }
 
     // Compares a recording with `valueAt`, the value of the device at a time, which never decreases. Both ends of a
     // recording have the device's value of the nearest step.
@@ -63,7 +63,7 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS)) << "nothing of the run stays in the scene";
     EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
 
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     for (const auto &[type, first, rise] : expected)
         EXPECT_TRUE(!curve(type) || curve(type)->nbKeys == 0) << type;
     EXPECT_EQ(0, ball->vrot.z);
@@ -91,7 +91,7 @@ TEST_F(ChannelRunTest, StartsEachDriverWhereItWasChosen)
             std::filesystem::remove(other / "recorded_motion");
             const std::string file = folder / "scene.chn";
             ASSERT_TRUE(VN_chnSetupSave(file.c_str()));
-            ASSERT_TRUE(vn_chnReadSetup(file.c_str(), vn_vantChn, false));
+            ASSERT_TRUE(vn_chnReadSetup(file.c_str(), vn_vantChn, /*describe=*/false));
         }
         run();
         for (const int type : {VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_Y}) {
@@ -328,7 +328,7 @@ TEST_F(ChannelRunTest, ALiveRunIsUndoneBesideAnAnimatedCoordinate)
     });
     const float height = ball->trans.y;
     ASSERT_EQ(3, ball->trans.x);
-    ASSERT_TRUE(VN_historyUndoRedo(0));
+    ASSERT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(0, ball->trans.x);
     EXPECT_EQ(height, ball->trans.y);
     EXPECT_EQ(2, ball->scal.x) << "the command before stays";
@@ -352,7 +352,7 @@ TEST_F(ChannelRunTest, UndoShowsAgainWhatADeviceHid)
         }
         vn_historyEndCommand();
         EXPECT_EQ(hides ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE, nodeOf(ball)->display);
-        EXPECT_EQ(hides, VN_historyUndoRedo(0) == 1) << "a run that keeps nothing is no step";
+        EXPECT_EQ(hides, VN_historyUndoRedo(VN_UNDO) == 1) << "a run that keeps nothing is no step";
         EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(ball)->display);
     }
     VN_historyDispose();
@@ -496,8 +496,8 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
 // Settings of the scene have no node that could be selected.
 TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
 {
-    const int stage = VN_elemdictAddElem(vn_currentDict(), chapters::scenes,
-                                         vn_dbListNodeNamed(nullptr, "stage"), nullptr, nullptr, 0, -1);
+    const int stage =
+        VN_elemdictAddElem(vn_currentDict(), chapters::scenes, vn_dbListNodeNamed(nullptr, "stage"));
     VN_defaultControl.fade.fdstrt = 20;
     add(driver("dial", {"a"}));
     ASSERT_TRUE(connect("SCENE stage.fdstrt = 2 * CHN dial.a")) << said();

@@ -36,7 +36,7 @@ TEST_F(ChannelSetupTest, IsSavedAndLoaded)
 
     *vn_vantChn = {};
     VN_chnSetupGet(file.c_str());
-    VN_chnUpdateItems(0);
+    VN_chnUpdateItems(/*newOnly=*/0);
     EXPECT_EQ(1, VN_chnSetupMerge());
     EXPECT_EQ("", said());
     EXPECT_EQ(before, formulas());
@@ -67,7 +67,7 @@ TEST_F(ChannelSetupTest, APrefixIsNothingToUndo)
 
     inOneCommand([&] { vn_vantChn->items[0].active = false; });
     EXPECT_EQ(1, vn_historySteps());
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_TRUE(vn_vantChn->items[0].active);
     VN_historyDispose();
 }
@@ -86,7 +86,7 @@ TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)
         said().clear();
         writeFile("bad.chn", text);
         VN_chnSetupGet((folder / "bad.chn").c_str());
-        VN_chnUpdateItems(1);
+        VN_chnUpdateItems(/*newOnly=*/1);
         EXPECT_EQ(text.starts_with(start) ? 0u : 1u, vn_vantChn->drivers.size())
             << "a new one has the mouse" << text;
         VN_chnSetupMerge();
@@ -112,7 +112,7 @@ TEST_F(ChannelSetupTest, MergesWithTheSceneBefore)
     ASSERT_TRUE(connect("ball.etrnx = CHN pedal.gas"));
 
     VN_chnSetupGet(file.c_str());
-    VN_chnUpdateItems(0);
+    VN_chnUpdateItems(/*newOnly=*/0);
     VN_chnSetupMerge();
     EXPECT_EQ(3u, vn_vantChn->drivers.size());
     EXPECT_EQ("ball.etrnx = CHN pedal.gas|ball.etrny = CHN pedal.gas|", formulas());
@@ -230,9 +230,9 @@ TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
     }
     for (const char *name : {"TAKE.0001", "TAKE.0003", "TAKE.12"})
         std::filesystem::create_directory(folder / name);
-    EXPECT_EQ(4, vn_chnFreeTake(folder, 1));
-    EXPECT_EQ(5, vn_chnFreeTake(folder, 5));
-    EXPECT_EQ(-1, vn_chnFreeTake(folder / "none", 1));
+    EXPECT_EQ(4, vn_chnFreeTake(folder, /*first=*/1));
+    EXPECT_EQ(5, vn_chnFreeTake(folder, /*first=*/5));
+    EXPECT_EQ(-1, vn_chnFreeTake(folder / "none", /*first=*/1));
 }
 
 TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
@@ -300,7 +300,7 @@ TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
         "CHANNELS 3.51\nDRIVER ON glove 3\nREMOTE 0 DRIVER_EMPTY_STRING\n DEFAULT_DRIVER_LOCATION\n"
         "RUNMODE SYNCED DEFAULT\n_DATA\n_END\n"
         "CHANNEL 0 0 1 -9 9 ON I NO\nCHANNEL 1 0 2 9 -9 OFF O NO left thumb \nCHANNEL 2 0 3 0 9 ON I NO c\n");
-    ASSERT_TRUE(vn_chnReadSetup((folder / "old.chn").c_str(), vn_vantChn, false)) << said();
+    ASSERT_TRUE(vn_chnReadSetup((folder / "old.chn").c_str(), vn_vantChn, /*describe=*/false)) << said();
     const std::vector<_vn_ChnDof> &dofs = vn_vantChn->drivers.at(0).dofs;
     ASSERT_EQ(3u, dofs.size());
     EXPECT_EQ("DOF0", dofs[0].name);

@@ -736,5 +736,5 @@ TEST_F(VideoBoards, StandUprightInViews)
     gl::mmode(gl::MVIEWING);
     EXPECT_EQ(-1, matrix[1][1]);
     EXPECT_EQ(1, matrix[3][1]);
-    vn_siriusResetMatrix(1);
+    vn_siriusResetMatrix(/*texture=*/1);
 }

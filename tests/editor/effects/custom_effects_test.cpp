@@ -68,7 +68,8 @@ class CustomEffects : public SavedSample
         const VN_Vector one = {1, 1, 1}, none = {};
         __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL);
         return vn_modelOf(VN_duplicAndConnectGrafnode(node, nullptr, icon, one, none, none, VN_SELECTED_NODE,
-                                                      0, 0, 0, 0, 0, 0, 0));
+                                                      /*link=*/0, /*always=*/0, /*roots=*/0, /*steps=*/0,
+                                                      /*unused=*/0, /*select=*/0, /*instance=*/0));
     }
 
     static void remove(__VN_Model *model)
@@ -180,10 +181,11 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
             VN_historySetActive(1);
             for (int i = 0; i < 2; ++i) {
                 vn_historyBeginCommand("Sequence");
-                vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2);
+                vn_sequenceOffsetAndScale(/*all=*/1, /*start=*/0, /*pivot=*/0, /*end=*/100, /*offset=*/0,
+                                          /*scale=*/2);
                 vn_historyEndCommand();
             }
-            EXPECT_EQ(1, VN_historyUndoRedo(0));
+            EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
             VN_historyDispose();
             VN_historySetActive(0);
         });
@@ -214,8 +216,8 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
                 VN_fcurveRemove(&value->fcv[0]);
                 value->fcv[0] = VN_fcurveAllocate(0, value);
                 for (int i = 0; i < (value == swing ? 2 : keysOfSecond); ++i)
-                    VN_fcurveAddKey(value->fcv[0],
-                                    VN_fkeyFrameCreate(10 * i, number, 0, 0, VN_INTERP_LINEAR));
+                    VN_fcurveAddKey(value->fcv[0], VN_fkeyFrameCreate(10 * i, number, /*slope=*/0,
+                                                                      /*slopeFlags=*/0, VN_INTERP_LINEAR));
             }
             VN_cusAddUserData(icon);
         };
@@ -264,7 +266,9 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
 
         // Without the effect, keys are moved for all versions of the data.
         key(30, 2);
-        vn_iconEachCurve(icon, [](fcurve *curve) { vn_fcurveOffsetAndScale(curve, 0, 0, 9, 0, 2); });
+        vn_iconEachCurve(icon, [](fcurve *curve) {
+            vn_fcurveOffsetAndScale(curve, /*start=*/0, /*origin=*/0, /*end=*/9, /*offset=*/0, /*scale=*/2);
+        });
         for (const bool isEldest : {false, true}) {
             for (__VN_UserNode *node = icon->userData; node && isEldest; node = node->next)
                 if (std::string_view(node->tag) == "CUSD")
@@ -283,7 +287,7 @@ TEST_F(CustomEffects, ShowTheCurvesThatAnOlderVersionHasChanged)
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_findGlData(vn_currentGrafList(), find("twister"), VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         ASSERT_EQ(0, menu->build(VN_MODULE_MOTION, showMenu));
-        VN_cusMotionMenu(menu->entries[0].submenu->id, 1);
+        VN_cusMotionMenu(menu->entries[0].submenu->id, /*entry=*/1);
         ASSERT_TRUE(editor.first);
         EXPECT_STREQ("twister.angle", static_cast<fcurve *>(editor.first->data)->name);
         VN_graflistClear(&editor);
@@ -344,9 +348,10 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
         expectBack(name);
     after([] {
         VN_GrafList *list = vn_currentGrafList();
-        __VN_GrafNode *group = VN_graflistAddData(list, VN_modelAllocate("group"), VN_GRAF_MODEL, 0);
+        __VN_GrafNode *group =
+            VN_graflistAddData(list, VN_modelAllocate("group"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         for (const char *name : {"column", "twister"})
-            VN_modelCreateParent(group, VN_findGlData(list, find(name), VN_GRAF_MODEL), 0);
+            VN_modelCreateParent(group, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_LEAVE_FATHER);
     });
     expectBack("group1");
 
@@ -422,10 +427,10 @@ TEST_F(CustomEffects, ChangeWhenTheUserEditsThem)
     // The copy must have the visible shape and no effect.
     const auto copied = after([] {
         VN_sceneFrameUpdate(30);
-        __VN_Model *copy = VN_modelCopyNode(find("column"), 1);
+        __VN_Model *copy = VN_modelCopyNode(find("column"), /*single=*/1);
         const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         VN_modelChangeName(copy, "copy");
-        VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_sceneFrameUpdate(48);
     });
     EXPECT_NEAR(std::remainder(6 * 75.0, 360), twistOf(copied.at("column")), 0.01);
@@ -517,17 +522,19 @@ TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
     expect(2 * once, "duplicated", after([&] {
                VN_frameCurrent = 24;
                select("twister");
-               vn_duplicateSelection(0, 0);
+               vn_duplicateSelection();
            }));
-    expect(once, "deleted", after([] { VN_deleteSelection(1); }));
+    expect(once, "deleted", after([] { VN_deleteSelection(/*noQuestions=*/1); }));
     expect(0, "detached", after([&] {
                select("twister");
-               VN_cusActivateEffect(0);
+               VN_cusActivateEffect(/*on=*/0);
            }));
-    expect(once, "attached", after([] { VN_cusActivateEffect(1); }));
+    expect(once, "attached", after([] { VN_cusActivateEffect(/*on=*/1); }));
     expect(once, "given up", after([&] {
                select("column");
-               EXPECT_EQ(-1, vn_cusApply("Model", "twist", nullptr, 0, nullptr)) << "nothing is picked";
+               EXPECT_EQ(-1,
+                         vn_cusApply("Model", "twist", /*picked=*/nullptr, /*count=*/0, /*instance=*/nullptr))
+                   << "nothing is picked";
                EXPECT_EQ(node("column"), vn_currentGrafList()->lastSelected);
                EXPECT_TRUE(VN_grafNodeIsSelected(node("column")));
            }));
@@ -573,16 +580,16 @@ TEST_F(CustomEffects, CopiedWithTheirModelsWorkOnTheCopies)
 {
     const auto copied = after([] {
         VN_GrafList *list = vn_currentGrafList();
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_sceneFrameUpdate(30); // a copy must not keep the twist of this frame
         for (const bool fromAnimation : {false, true}) {
             VN_graflistUnselectAll(list);
             for (const char *name : {"twister", "column", "pivot", "bob"})
                 VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
             if (fromAnimation)
-                VN_duplicateFromAnim(50, 0);
+                VN_duplicateFromAnim(/*step=*/50, /*instance=*/0);
             else
-                vn_duplicateSelection(0, 0);
+                vn_duplicateSelection();
         }
         VN_sceneFrameUpdate(24);
         for (const char *name : {"bob", "bob_1"})
@@ -600,10 +607,10 @@ TEST_F(CustomEffects, CopiedWithAModelThatHasShapesWorkOnce)
         for (const float time : {0.0f, 1.0f})
             vn_shapeInsertKey(find("column"), time);
         VN_sceneFrameUpdate(30);
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const char *name : {"twister", "column"})
             VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
-        vn_duplicateSelection(0, 0);
+        vn_duplicateSelection();
         VN_sceneFrameUpdate(24);
     });
     EXPECT_NEAR(0, std::remainder(twistOf(copied.at("column_1")) - 6 * 75 * 23 / 47.0, 360), 0.01);
@@ -614,7 +621,7 @@ TEST_F(CustomEffects, AreNotCopiedWithoutTheirIconAndAMessageTellsIt)
 {
     after([] {
         VN_GrafList *list = vn_currentGrafList();
-        VN_graflistSetMultiSelection(list, 1);
+        VN_graflistSetMultiSelection(list, /*on=*/1);
         const std::pair<std::vector<const char *>, const char *> cases[] = {
             {{"column"}, "Not copied: the effects of \"column\".\n"}, {{"column", "twister"}, ""}};
         for (const auto &[selected, told] : cases) {
@@ -622,7 +629,7 @@ TEST_F(CustomEffects, AreNotCopiedWithoutTheirIconAndAMessageTellsIt)
             for (const char *name : selected)
                 VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
             testing::internal::CaptureStderr();
-            vn_duplicateSelection(0, 0);
+            vn_duplicateSelection();
             EXPECT_EQ(testing::internal::GetCapturedStderr(), told);
         }
     });
@@ -672,12 +679,13 @@ TEST_F(CustomEffects, LearnFromTheirContext)
         EXPECT_EQ(0, QLN_customContextGetNbArguments(&context, &count));
         EXPECT_EQ(1, lines);
         EXPECT_EQ(1, count);
-        EXPECT_EQ(75, QLN_customContextGetArgumentOccurrences(&context, 3, occurrences));
+        EXPECT_EQ(QLN_ERR_COUNT, QLN_customContextGetArgumentOccurrences(&context, 3, occurrences));
         EXPECT_EQ(1, occurrences[0]);
         EXPECT_EQ(-1, occurrences[1]);
         EXPECT_EQ(0, QLN_customContextGetArguments(&context, 1, elems));
         EXPECT_EQ(vn_edModelIndex(find("column")), elems[0].elemid);
-        EXPECT_EQ(8, QLN_customContextSetResult(&context, 0, elems)) << "only while it begins";
+        EXPECT_EQ(VN_ERR_NOT_SUPPORTED, QLN_customContextSetResult(&context, 0, elems))
+            << "only while it begins";
         return 0;
     });
 
@@ -689,7 +697,8 @@ TEST_F(CustomEffects, LearnFromTheirContext)
     EXPECT_EQ(1, nb);
     ASSERT_EQ(0, QLN_cusOperatorGetInstances(&scene, "Model", "twist", 1, &icon));
     ASSERT_EQ(0, QLN_cusOperatorGetFcurveNameLengths(&scene, &icon, 1, &length));
-    EXPECT_EQ(75, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names)) << "no room for its end";
+    EXPECT_EQ(QLN_ERR_COUNT, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names))
+        << "no room for its end";
     ++length;
     ASSERT_EQ(0, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names));
     EXPECT_STREQ("angle", angle);

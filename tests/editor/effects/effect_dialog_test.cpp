@@ -75,7 +75,8 @@ class EffectDialogs : public InstalledEffects
     custom_effect_list_struct *applyByHand(custom_effect_list_struct *effect)
     {
         VN_cusLoadEffect(&VN_cusModel, effect);
-        result = VN_cusEffect(&VN_cusModel, effect, 0, 0, 1, nullptr);
+        result =
+            VN_cusEffect(&VN_cusModel, effect, /*time=*/0, /*update=*/0, /*dialog=*/1, /*driver=*/nullptr);
         return firstInstance();
     }
 
@@ -112,7 +113,7 @@ TEST_F(EffectDialogs, KeyTheirValues)
 {
     install("keyed", items() + "Icon sign EFFECT_ICON\nData values\n");
     custom_effect_list_struct *effect;
-    ASSERT_EQ(1, vn_cusApply("Model", "keyed", nullptr, 0, &effect));
+    ASSERT_EQ(1, vn_cusApply("Model", "keyed", /*picked=*/nullptr, /*count=*/0, &effect));
     const float exact = 0.1f + 1e-7f;
     valueOf(effect, "size")->fvalue = exact;
     user.dialogs = {{{OK}}};
@@ -153,10 +154,10 @@ TEST_F(EffectDialogs, TryTheirValuesWithThePoseThatHasNoKey)
 {
     install("tried", items() + "Icon sign EFFECT_ICON\nData values\n");
     custom_effect_list_struct *effect;
-    ASSERT_EQ(1, vn_cusApply("Model", "tried", nullptr, 0, &effect));
+    ASSERT_EQ(1, vn_cusApply("Model", "tried", /*picked=*/nullptr, /*count=*/0, &effect));
     __VN_Model *icon = effect->icon;
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, icon);
-    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(1, 0, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(1, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(curve, vn_elementOf(icon), chapters::models, icon->elem);
     VN_sceneFrameUpdate(VN_frameCurrent);
     ASSERT_EQ(0, icon->trans.x);
@@ -192,33 +193,35 @@ TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
     install("menued", items() + "Icon sign EFFECT_ICON\nData values\n");
     custom_effect_list_struct *effects[2];
     for (custom_effect_list_struct *&effect : effects) {
-        ASSERT_EQ(1, vn_cusApply("Model", "menued", nullptr, 0, &effect));
+        ASSERT_EQ(1, vn_cusApply("Model", "menued", /*picked=*/nullptr, /*count=*/0, &effect));
         fcurve *curve = valueOf(effect, "size")->fcv[0] = VN_fcurveAllocate(0, nullptr);
         for (const int frame : {1, 11})
-            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), /*slope=*/0, /*slopeFlags=*/0,
+                                                      VN_INTERP_LINEAR));
     }
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = node->data == effects[0]->icon ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     const TemporaryValue motion(VN_network[VN_MODULE_MOTION].canvas, modulePages()[VN_MODULE_MOTION]);
     ASSERT_EQ(1, VN_cusSetupDynamicMenus());
-    const __VN_Menu *menu = vn_menuFindMenu(VN_MODULE_MOTION, 2051);
+    constexpr int showMenu = 2050, levelMenu = 2051; // numbers in the Motion module
+    const __VN_Menu *menu = vn_menuFindMenu(VN_MODULE_MOTION, levelMenu);
     for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(0, menu->build(VN_MODULE_MOTION, 2051)) << "each time it opens";
+        EXPECT_EQ(0, menu->build(VN_MODULE_MOTION, levelMenu)) << "each time it opens";
     ASSERT_EQ(2, menu->count) << "one kind of effect, and the way out";
     const __VN_Menu *values = menu->entries[0].submenu;
     EXPECT_STREQ("Model/menued", values->title);
     EXPECT_STREQ("size", values->entries[1].label);
 
     const TemporaryValue now(VN_frameCurrent, 6);
-    VN_cusMotionMenu(values->id, 1);
+    VN_cusMotionMenu(values->id, /*entry=*/1);
     const auto valueAt = [&](int i) { return VN_fcurveFrameValue(valueOf(effects[i], "size")->fcv[0], 11); };
     EXPECT_EQ(6, valueAt(0));
     EXPECT_EQ(11, valueAt(1)) << "isn't selected";
 
-    const __VN_Menu *shown = vn_menuFindMenu(VN_MODULE_MOTION, 2050);
-    ASSERT_EQ(0, shown->build(VN_MODULE_MOTION, 2050));
-    VN_cusMotionMenu(shown->entries[0].submenu->id, 1);
+    const __VN_Menu *shown = vn_menuFindMenu(VN_MODULE_MOTION, showMenu);
+    ASSERT_EQ(0, shown->build(VN_MODULE_MOTION, showMenu));
+    VN_cusMotionMenu(shown->entries[0].submenu->id, /*entry=*/1);
     EXPECT_EQ(std::string(effects[0]->icon->name) + ".size", valueOf(effects[0], "size")->fcv[0]->name);
 }
 

@@ -67,7 +67,7 @@ using namespace dialogs;
 class Interactive : public CurveScene
 {
   protected:
-    enum { LEFT = 103, MIDDLE = 102, RIGHT = 101 };
+    enum { LEFT = gl::LEFTMOUSE, MIDDLE = gl::MIDDLEMOUSE, RIGHT = gl::RIGHTMOUSE };
 
     void SetUp() override
     {
@@ -161,7 +161,7 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
     auto *mesh = grid.get();
     __VN_Model *model = add("grid", VN_MODELTYPE_MESH, grid.release());
     Pointer::under = nodeOf(model);
-    VN_addVertexToMesh(mesh, {2, 0, 0}, -1);
+    VN_addVertexToMesh(mesh, {2, 0, 0}, /*edge=*/-1);
 
     // First the wrong direction, a repeated vertex and too few vertices, then a valid polygon
     user.click({{LEFT, nullptr, 1},
@@ -528,7 +528,7 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
                        DialogUser::typed(cut_nurbs_curve::PARAMETER, "0.25"),
                        {cut_nurbs_curve::CUT},
                        {cut_nurbs_curve::EXIT}}};
-    VN_nurbsCrvCut(curve, 3);
+    VN_nurbsCrvCut(curve, /*sample=*/3);
     EXPECT_EQ(nbModels(), before + 4); // the cut at the end has no effect
     ownNew();
 
@@ -578,7 +578,7 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
         const __VN_Model *made = models.back();
         ASSERT_EQ(pointsOf(made).size(), 8u);
         for (VN_Vector point : pointsOf(made)) {
-            VN_vectorMultiplyMatrix(&point, made->gmat, &point, 1);
+            VN_vectorMultiplyMatrix(&point, made->gmat, &point, /*count=*/1);
             EXPECT_NEAR(point.x, 4.5f, 0.501f);
             EXPECT_NEAR(std::abs(point.y), 1, 1e-3f);
         }
@@ -1152,7 +1152,7 @@ TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
 
     __VN_Model *posed = addWindow(8, 8);
     fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
-    VN_fcurveAddKey(keys, VN_fkeyCreate(0, 5, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(keys, VN_fkeyCreate(0, 5, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     VN_edFcvAdd(keys, vn_elementOf(posed), chapters::models, vn_elementOf(posed)->index);
     posed->trans.x = 3;
 

@@ -56,7 +56,7 @@ TEST(LongWork, LosesNothing)
          }},
         {"cells",
          [&] {
-             dispose(VN_meshCutPlanes(ball.get(), {-1, -1, -1}, {1, 1, 1}, 2, 2, 2, nullptr));
+             dispose(VN_meshCutPlanes(ball.get(), {-1, -1, -1}, {1, 1, 1}, 2, 2, 2, /*tooMany=*/nullptr));
          }},
         {"boolean",
          [&] {

@@ -84,9 +84,9 @@ class MeshEdits : public DeformedScene
     void SetUp() override
     {
         DeformedScene::SetUp();
-        VN_buttonLeft = 103;
-        VN_buttonMiddle = 102;
-        VN_buttonRight = 101;
+        VN_buttonLeft = gl::LEFTMOUSE;
+        VN_buttonMiddle = gl::MIDDLEMOUSE;
+        VN_buttonRight = gl::RIGHTMOUSE;
         model = add("sheet", VN_MODELTYPE_MESH, sheet(0));
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, sheet(1));
         VN_modelCopyOrgDef(model, model->data[0]);

@@ -422,7 +422,7 @@ TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
         EXPECT_EQ(ball->type, type);
         at(9);
         expectNear(pointsOf(stud), bent);
-        VN_modelRemoveFitting(stud, /*isCurve=*/0, /*branch=*/0, /*updateDependents=*/1);
+        VN_modelRemoveFitting(stud, VN_FITTED_TO_SURFACE, /*branch=*/0);
     }
 }
 
@@ -560,8 +560,9 @@ TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
     __VN_Model *tubes[2];
     for (__VN_Model *&tube : tubes) {
         __VN_NurbsCrv *profile = nurbsOf({{2, 0, 0}, {2, 4, 0}}, 2);
-        VN_NurbsSrf *srf = vn_revolveToNurbs(profile, around, 1, float(2 * M_PI),
-                                             {VN_REVOL_Y, {}, {0, 1, 0}, {}}, /*widened=*/false, 1);
+        VN_NurbsSrf *srf =
+            vn_revolveToNurbs(profile, around, /*degree=*/1, float(2 * M_PI), {VN_REVOL_Y, {}, {0, 1, 0}, {}},
+                              /*widened=*/false, /*uSteps=*/1);
         VN_nurbsCrvDispose(&profile);
         ASSERT_TRUE(srf);
         tube = add("tube", VN_MODELTYPE_NURBS_SURFACE, srf);
@@ -600,7 +601,7 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
                        {OK, -1, "1", THIRD_COUNT}}};
     vn_subdivideSelection();
     ASSERT_EQ(meshOf(model)->nbPolygons, 24);
-    VN_meshComputesVertexNormal(meshOf(model), -1);
+    VN_meshComputesVertexNormal(meshOf(model), VN_MESH_ALL);
     expectNormalsStand(meshOf(model));
 }
 
@@ -892,7 +893,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         VN_modelSetState(second, &one, &none, &position);
         VN_Mesh *mesh = meshOf(second);
         mesh->flags |= VN_MESH_FACETED;
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
         VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
@@ -1004,7 +1005,7 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
     gl::winset(VN_sysid);
     VN_setView(&view, 0, 199, 0, 199, /*setViewport=*/1);
 
-    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU);
     VN_getEvent();
     VN_polySelection(); // outside of all views
 
@@ -1056,13 +1057,13 @@ TEST_F(ModelCommand, ACurveIsClippedByTheChosenPlane)
     const VN_Vector one = {1, 1, 1}, none = {}, aside = {10, 0, 0};
     VN_modelSetState(curve, &one, &none, &aside);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     person.stays = true;
     vn_clipSelection();
     person.stays = false;
     EXPECT_EQ(person.asked.size(), 1u) << "only for a single one";
 
-    VN_graflistSetMultiSelection(list, 0);
+    VN_graflistSetMultiSelection(list, /*on=*/0);
     person.dialogs = {{{FIRST_PLANE + 2}, {OK, -1, "12", FIRST_VALUE + 2}}};
     const __VN_Model *clipped = modelMadeBy(vn_clipSelection);
     ASSERT_TRUE(clipped);
@@ -1158,7 +1159,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         {"cut a NURBS curve",
          VN_MODELTYPE_NURBS_CURVE,
          nurbsOf(square),
-         [](__VN_Model *model) { VN_nurbsCrvCut(model, 3); },
+         [](__VN_Model *model) { VN_nurbsCrvCut(model, /*sample=*/3); },
          {{cut_nurbs_curve::CUT}, {cut_nurbs_curve::EXIT}},
          2},
         {"cut a NURBS surface",
@@ -1172,7 +1173,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         VN_Vector least = {1e9f, 1e9f, 1e9f}, most = -least;
         for (const __VN_Model *model : shown)
             for (VN_Vector point : pointsOf(model)) {
-                VN_vectorMultiplyMatrix(&point, model->gmat, &point, 1);
+                VN_vectorMultiplyMatrix(&point, model->gmat, &point, /*count=*/1);
                 least = {std::min(least.x, point.x), std::min(least.y, point.y), std::min(least.z, point.z)};
                 most = {std::max(most.x, point.x), std::max(most.y, point.y), std::max(most.z, point.z)};
             }
@@ -1264,7 +1265,7 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
                     word,
                     VN_graflistAddData(list, VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
                                        VN_GRAF_MODEL, VN_ADD_UNSELECTED),
-                    /*selectFather=*/0);
+                    VN_LEAVE_FATHER);
             VN_graflistUnselectAll(list);
             VN_graflistSetMultiSelection(list, multiple);
             VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
@@ -1290,7 +1291,7 @@ static std::vector<VN_Vector> shownPoints(const std::vector<const __VN_Model *> 
     std::vector<VN_Vector> points;
     for (const __VN_Model *model : models)
         for (VN_Vector &point : pointsOf(model)) {
-            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
+            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, /*count=*/1);
             points.push_back(point);
         }
     std::sort(points.begin(), points.end(), [](const VN_Vector &a, const VN_Vector &b) {
@@ -1448,7 +1449,7 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
     __VN_Model *limb = VN_chainCreate({2, 0, 0}, {}), *end = limb;
     models.push_back(limb);
     for (int i = 0; i < 3; ++i)
-        end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 2, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/2, VN_IKCNS_NONE);
     ASSERT_TRUE(end);
     __VN_Model *skin =
         add("skin", VN_MODELTYPE_MESH, meshOver(8, 12, /*round=*/true, [](double round, double along) {
@@ -1457,14 +1458,14 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
             }));
     std::erase(models, skin);
     VN_modelCreateParent(VN_findGlData(list, limb->son, VN_GRAF_MODEL),
-                         VN_findGlData(list, skin, VN_GRAF_MODEL), /*selectFather=*/0);
+                         VN_findGlData(list, skin, VN_GRAF_MODEL), VN_LEAVE_FATHER);
     const VN_Vector one = {1, 1, 1}, none = {};
     VN_modelSetState(skin, &one, &none, &none);
     skin->envRole = VN_ENV_LOCAL;
-    VN_envelopSkelAssign(skin, limb, 100, VN_ASSMTHD_NEAREST);
+    VN_envelopSkelAssign(skin, limb, /*levels=*/100, VN_ASSMTHD_NEAREST);
     const auto bend = [](__VN_Model *root, float angle) {
         const VN_Vector turn = {0, 0, angle};
-        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, /*compensate=*/0);
+        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
     };
     bend(limb, 0.8f);
@@ -1491,7 +1492,8 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
     __VN_Model *arm = VN_chainCreate({2, 0, 0}, {0, 0.3f, 0}), *hand = arm;
     models.push_back(arm);
     for (int i = 0; i < 2; ++i)
-        hand = VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.3f}, 2, VN_IKCNS_NONE);
+        hand =
+            VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.3f}, /*length=*/2, VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
     animate(hand, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {1, -2}});
@@ -1532,8 +1534,10 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
     VN_glbDuplic.transfoAnim = 1;
     __VN_Model *arm = VN_chainCreate({}, {});
     models.push_back(arm);
-    __VN_Model *elbow = VN_chainAddJoint(arm, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 2, VN_IKCNS_NONE),
-               *hand = VN_chainAddJoint(elbow, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 2, VN_IKCNS_NONE);
+    __VN_Model *elbow = VN_chainAddJoint(arm, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, /*length=*/2,
+                                         VN_IKCNS_NONE),
+               *hand = VN_chainAddJoint(elbow, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, /*length=*/2,
+                                        VN_IKCNS_NONE);
     ASSERT_TRUE(hand);
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {1, 2}});
     at(0);
@@ -1662,7 +1666,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         __VN_Model *box = isSon ? add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0})) : top;
         if (isSon) {
             VN_modelCreateParent(VN_findGlData(list, top, VN_GRAF_MODEL),
-                                 VN_findGlData(list, box, VN_GRAF_MODEL), /*selectFather=*/0);
+                                 VN_findGlData(list, box, VN_GRAF_MODEL), VN_LEAVE_FATHER);
             std::erase(models, box);
         }
         for (const float time : {0.0f, 1.0f})

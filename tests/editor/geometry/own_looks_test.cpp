@@ -71,7 +71,7 @@ struct OwnLooks : RenderedScene {
         person.begin();
         VN_historySetActive(1);
         user.view = &view;
-        VN_buttonLeft = 103;
+        VN_buttonLeft = gl::LEFTMOUSE;
         view.camera = &pointerCamera;
         view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
         view.grafList = VN_procData->grafIndex;
@@ -1054,7 +1054,7 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
             for (const int polygon : {5, 19}) // beside the reversed polygon, and elsewhere
                 for (const VN_Node &corner : std::span(mesh->polygons[polygon].nodes, 4))
                     vn_meshEdge(mesh, corner.edge).flags |= uint16_t(mark);
-            VN_meshComputesVertexNormal(mesh, -1);
+            VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
             collect(mesh, marked);
             __VN_Model *ball = newModel("ball");
             VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, mesh);

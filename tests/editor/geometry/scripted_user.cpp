@@ -14,7 +14,7 @@ void UserScript::click(std::vector<Click> newClicks)
     while (VN_getEvent()) { // removes old events
     }
     clicks = std::move(newClicks);
-    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU);
     for (int i = int(clicks.size()); i-- > 0;)
         vn_pushQE(VN_EVENT_VIEW, i, clicks[size_t(i)].button, 0, 0, view);
 }
