@@ -426,7 +426,11 @@ TEST_F(Particles, EachKindOfJitterDoesWhatItsNameSays)
     setup.SourceVert = setup.DestVert = 1;
     setup.JitterShapeAmp = setup.JitterTransAmp = {0.2f, 0.3f, 0.4f};
     setup.JitterScaleAmp = setup.JitterRotateAmp = {0.3f, 0.3f, 0.3f};
-    static_cast<VN_Mesh *>(setup.ParticleModel->data[0])->vertices[2].position.z = 0.7f; // not flat
+    auto *spark = static_cast<VN_Mesh *>(setup.ParticleModel->data[0]);
+    spark->vertices[2].position.z = 0.7f; // not flat
+    VN_meshComputesPolygonNormal(spark, VN_MESH_ALL);
+    VN_meshComputeHardEdge(spark, VN_MESH_ALL);
+    VN_meshComputesVertexNormal(spark, VN_MESH_ALL);
     VN_modelTouchGeometry(setup.ParticleModel);
     const auto corners = [&] {
         const __VN_Model *flock = create(1);

@@ -3,6 +3,7 @@
 #include "editor/model/instance_edit.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/construction/live_trim.h"
 #include "core/database/reldata.h"
@@ -621,11 +622,12 @@ TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
     VN_glbDuplic = former;
     EXPECT_EQ(cube->txt3D, nullptr) << "its own look stays";
     ASSERT_TRUE(made);
-    const __VN_Model *copy = vn_modelOf(made);
+    __VN_Model *copy = vn_modelOf(made);
     ASSERT_EQ(copy->nbMtrl, 1);
     EXPECT_EQ(copy->mtrl[0]->nbTexture2D, 1);
     EXPECT_EQ(copy->nbTxt, 1);
-    EXPECT_TRUE(copy->txt3D);
+    ASSERT_TRUE(copy->txt3D);
+    VN_txt3dFree(nullptr, std::exchange(copy->txt3D, nullptr));
 }
 
 // An instance shows what its master inherits, whatever its own father is.

@@ -90,4 +90,5 @@ int main(int count, char **arguments)
     fflush(answer);
     while (getchar() != EOF)
         ;
+    _exit(0); // the models live until the end
 }
