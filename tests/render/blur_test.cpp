@@ -24,7 +24,7 @@ class BlurredFrame : public SampledScene
     // Turns the camera a little to the right. Its name must be removed at the end.
     void panCamera()
     {
-        VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
         const int index = vn_elementOf(&camera)->index;
         for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
             fill(animate(VN_CHAP_CAMERAS, index, VN_FcurveType(type)),
@@ -83,7 +83,7 @@ TEST_F(BlurredFrame, BlursSkinsWhereTheirSkeletonMovesThem)
                                    {1, -2, 0},
                                    {-1, -2, 0}},
                                   {{0, 1, 2, 3}, {4, 5, 6, 7}}, pelvis);
-    VN_graflistAddData(list, pelvis, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, pelvis, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     skin->envRole = VN_ENV_LOCAL;
     VN_envelopSkelAssign(skin, pelvis, 2, VN_ASSMTHD_NEAREST);
     for (int point = 4; point < 8; ++point)
@@ -92,8 +92,8 @@ TEST_F(BlurredFrame, BlursSkinsWhereTheirSkeletonMovesThem)
     __VN_Model *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;
     instance->trans = {0, 4, 0};
-    VN_modelUpdateSonState(skin, instance, 0);
-    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_modelUpdateSonState(skin, instance, VN_MODEL_ALONE);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, skin);
 
     VN_defaultControl.motnblur = 1;
@@ -121,16 +121,16 @@ TEST_F(BlurredFrame, BlursMetaballsAndStaysSolidWhereTheyOverlap)
         __VN_Model *ball = newModel(name, system);
         VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
         ball->trans = {x, y, 0};
-        VN_modelUpdateSonState(system, ball, 0);
+        VN_modelUpdateSonState(system, ball, VN_MODEL_ALONE);
     }
-    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *ball = system->son;
     for (const auto &[name, x, y, distance] : cases) {
         animate(ball, VN_FCV_MODEL_TRANSLATION_Y,
                 {{0, y}, {1 / VN_frameRate, y}, {2 / VN_frameRate, y + distance}});
         ball = ball->brother;
     }
-    VN_materialAssociate(system, paint("red", 1, 0, 0), 1, 0, 0);
+    VN_materialAssociate(system, paint("red", 1, 0, 0));
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 1;
 
@@ -149,8 +149,9 @@ TEST_F(BlurredFrame, KeepsDeformedModelsWhileOthersAreBlurred)
         addSurface("still", red, {{-1, -3, 0}, {1, -3, 0}, {1, -2, 0}, {-1, -2, 0}}, {{0, 1, 2, 3}});
     const VN_LatInterp straight = VN_LATINTERP_LINEAR;
     VN_modelAddILattice(
-        still, 0, 0, VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -3, -1}, {1, -2, 1}));
-    VN_edAddLattice(still, 0);
+        still, /*branch=*/0, /*index=*/0,
+        VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -3, -1}, {1, -2, 1}));
+    VN_edAddLattice(still, /*branch=*/0);
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
@@ -164,7 +165,7 @@ TEST_F(BlurredFrame, BlursInstancesThatAreCarried)
 {
     __VN_Model *cart = newModel("cart"), *instance = newModel("instance", cart);
     instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, cart, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, cart, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, addSquare("master", paint("red", 1, 0, 0), 0.5f, -100000));
     animate(cart, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     animate(cart, VN_FCV_MODEL_TRANSLATION_Z, {{0, 100000}});
@@ -489,7 +490,7 @@ TEST_F(BlurredFrame, BlursAFocusThatIsPulled)
 {
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
     addSquare("point", paint("white", 1, 1, 1), 0.5f, 0);
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     const int index = vn_elementOf(&camera)->index;
     VN_defaultControl.xres = VN_defaultControl.yres = 128;
     camera.dofType = VN_DOF_EXPLICIT;
@@ -775,7 +776,7 @@ TEST_F(BlurredFrame, BlursWhatTheCameraPasses)
     const std::vector<std::pair<float, float>> keys = {
         {0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 1}};
     animate(carried, VN_FCV_MODEL_TRANSLATION_X, keys);
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     const int index = vn_elementOf(&camera)->index;
     for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
         fill(animate(VN_CHAP_CAMERAS, index, type), keys);

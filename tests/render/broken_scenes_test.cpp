@@ -145,14 +145,14 @@ INSTANTIATE_TEST_SUITE_P(
                }},
         Damage{"PressedFlat",
                [](BrokenScenes &s) {
-                   s.ball->scal = {1, 0, 1}, VN_modelUpdateSonState(nullptr, s.ball, 0);
+                   s.ball->scal = {1, 0, 1}, VN_modelUpdateSonState(nullptr, s.ball, VN_MODEL_ALONE);
                }},
         Damage{"GoneToAPoint",
                [](BrokenScenes &s) {
-                   s.ball->scal = {0, 0, 0}, VN_modelUpdateSonState(nullptr, s.ball, 0);
+                   s.ball->scal = {0, 0, 0}, VN_modelUpdateSonState(nullptr, s.ball, VN_MODEL_ALONE);
                }},
         Damage{"ModelNowhere",
-               [](BrokenScenes &s) { s.ball->trans.x = NAN, VN_modelUpdateSonState(nullptr, s.ball, 0); }},
+               [](BrokenScenes &s) { s.ball->trans.x = NAN, VN_modelUpdateSonState(nullptr, s.ball, VN_MODEL_ALONE); }},
         Damage{"MaterialWithoutNumbers",
                [](BrokenScenes &s) {
                    s.look->diffuse = {NAN, INFINITY, -huge, 0};

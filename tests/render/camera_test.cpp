@@ -269,12 +269,12 @@ TEST(RenderLights, AskForRaysAndFallOffOnlyWhenTheySaySo)
     Frame frame;
     light &source = frame.pointLight({0, 0, -5});
     frame.prepare();
-    EXPECT_EQ(0, VN_ren.rtflags & 1);
+    EXPECT_EQ(0, VN_ren.rtflags & VN_TRACES_RAYS);
     EXPECT_FALSE(source.falloffOn);
 
     source.shadowType = VN_SHADOW_TRACED;
     source.start = 9999;
     vn_lights();
-    EXPECT_EQ(1, VN_ren.rtflags & 1);
+    EXPECT_EQ(1, VN_ren.rtflags & VN_TRACES_RAYS);
     EXPECT_TRUE(source.falloffOn);
 }

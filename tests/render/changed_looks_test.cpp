@@ -111,7 +111,7 @@ TEST_F(ChangedLooks, OfAMeshThatKeepsItsTriangles)
          }},
         {"another material",
          [&] {
-             VN_materialAssociate(square, other, 1, 0, 0);
+             VN_materialAssociate(square, other);
              mesh->polygons[0].material = 1;
              vn_modelMarkChanged(square, VN_CHANGED_MATERIALS);
          }},
@@ -120,9 +120,9 @@ TEST_F(ChangedLooks, OfAMeshThatKeepsItsTriangles)
              VN_Lattice *lattice =
                  VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                       {-3, -3, -1}, {3, 3, 1});
-             VN_modelAddILattice(square, 0, 0, lattice);
+             VN_modelAddILattice(square, /*branch=*/0, /*index=*/0, lattice);
              lattice->points[0].x -= 2;
-             VN_latticeTouch(square, 0);
+             VN_latticeTouch(square, /*branch=*/0);
          }},
     };
 
@@ -136,7 +136,7 @@ TEST_F(ChangedLooks, OfAMeshThatKeepsItsTriangles)
         const VN_Picture &before = render();
         change();
         const VN_Picture &changed = render();
-        VN_removeTriangle(square, 0);
+        VN_removeTriangle(square, /*recurse=*/0);
         const VN_Picture &anew = render();
         const auto isSame = [](const VN_Picture &a, const VN_Picture &b) {
             const size_t size = size_t(a.width) * size_t(a.height);

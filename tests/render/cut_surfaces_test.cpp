@@ -30,8 +30,8 @@ class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Flo
         __VN_Model *model = newModel("floor");
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
                               meshOver(floor.columns, floor.rows, false, positionOf));
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, material);
     }
 
     // Calls look(view) with the camera above the floor, which fills the picture.

@@ -114,7 +114,7 @@ void Frame::sphere(VN_Vector centre, float radius, int steps, __VN_Material &mat
                 const VN_Vector own[3] = {n[0], n[half + 1], n[half + 2]};
                 tn &made = triangle(centre + radius * own[0], centre + radius * own[1],
                                     centre + radius * own[2], material);
-                made.renderFlags |= 2;
+                made.renderFlags |= VN_RENDER_SMOOTH;
                 for (int k = 0; k < 3; ++k)
                     made.vertex[k]->camNormal = own[k];
             }

@@ -295,7 +295,7 @@ TEST_F(RenderedFrame, SurvivesBrokenScenes)
 
     __VN_Model *flat = addSquare("flat", paint("red", 1, 0, 0), 1, 0);
     flat->scal = {1, 0, 1};
-    VN_modelUpdateSonState(nullptr, flat, 0);
+    VN_modelUpdateSonState(nullptr, flat, VN_MODEL_ALONE);
     addSurface("holes", paint("green", 0, 1, 0),
                {{0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {NAN, 1, 1}, {INFINITY, 0, 1}},
                {{0, 1, 2}, {0, 2, 3}, {0, 1, 4}});
@@ -372,7 +372,7 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
         for (__VN_Model *model : tagged)
             VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         __VN_GrafNode *node = vn_nselectionCreate(strdup(name), VN_NSEL_USERTAG);
-        vn_nselectionSetContent(node, {true, false, false}, 1);
+        vn_nselectionSetContent(node, {true, false, false}, /*isNew=*/1);
         selections.push_back(vn_selectionOf(node));
     };
     tag("one", {left});
@@ -507,8 +507,8 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     __VN_Model *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;
     instance->trans = {2, 0, 0};
-    VN_modelUpdateSonState(nullptr, instance, 0);
-    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_modelUpdateSonState(nullptr, instance, VN_MODEL_ALONE);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, models[0]);
     for (const int time : {1, 2}) { // the second render meets the results of the first
         const VN_Picture &frame = render();
@@ -539,15 +539,15 @@ TEST_F(RenderedFrame, ShowsInstancesAsTheyStandWithClassicalScaling)
     flat->scal = {1, 0.5f, 1};
     mirror->scal = {-1, 0.5f, 1};
     instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, flat, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(list, mirror, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, flat, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, mirror, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, master);
     animate(stretched, VN_FCV_MODEL_SCALING_X, {{1 / VN_frameRate, 1}, {3 / VN_frameRate, 1.5f}});
     VN_defaultControl.dobkcull = 0;
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 2;
     const auto former = std::exchange(VN_glbManip.scalingMethod, VN_SCALING_CLASSICAL);
     for (__VN_Model *root : {flat, mirror})
-        VN_modelUpdateSonState(nullptr, root, 1);
+        VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
     VN_sequenceRender();
     VN_glbManip.scalingMethod = former;
 
@@ -575,9 +575,9 @@ TEST_F(RenderedFrame, ShowsInstancesInEachFrameByWhatIsHiddenThen)
     __VN_Model *head = addSurface("head", paint("green", 0, 1, 0), squareAt(1), {{0, 1, 2, 3}}, master);
     instance->role = VN_ALGO_INSTANCE;
     instance->trans = {3, 0, 0};
-    VN_modelUpdateSonState(nullptr, instance, 0);
+    VN_modelUpdateSonState(nullptr, instance, VN_MODEL_ALONE);
     for (__VN_Model *root : {master, instance})
-        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, master);
 
     const struct {
@@ -617,7 +617,7 @@ TEST_F(RenderedFrame, ShowsInstancesOfInstances)
     for (__VN_Model *root : {master, first, second}) {
         root->role = root == master ? VN_ALGO_NONE : VN_ALGO_INSTANCE;
         vn_modelUpdateBranch(nullptr, root);
-        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     VN_instSetRelation(first, master);
     VN_instSetRelation(second, first);
@@ -639,7 +639,7 @@ TEST_F(RenderedFrame, ShowsInstancesLikeCopies)
         model->trans = {2, 1, -1};
         model->vrot = {0.3f, 1, 0};
         model->scal = {1.2f, 0.8f, 1};
-        VN_modelUpdateSonState(nullptr, model, 0);
+        VN_modelUpdateSonState(nullptr, model, VN_MODEL_ALONE);
     };
     __VN_Model *copy = addSphere("copy", material, {0, 0, 0}, 1);
     place(copy);
@@ -650,7 +650,7 @@ TEST_F(RenderedFrame, ShowsInstancesLikeCopies)
             node->display = VN_SHOW_HIDDEN;
     __VN_Model *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, models[0]);
     place(instance);
     const VN_Picture &withInstance = render();
@@ -664,10 +664,10 @@ TEST_F(RenderedFrame, LendsMaterialsToModelsWithout)
 {
     __VN_Material *red = paint("red", 1, 0, 0);
     __VN_Model *father = newModel("father");
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
-    VN_materialAssociate(father, red, 1, 0, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(father, red);
     __VN_Model *son = addSurface("son", nullptr, {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
-    VN_graflistAddData(list, son, VN_GRAF_SUBMODEL, 0);
+    VN_graflistAddData(list, son, VN_GRAF_SUBMODEL, VN_ADD_UNSELECTED);
     EXPECT_EQ(255, at(render(), 34, 34)[0]);
     EXPECT_EQ(0, son->nbMtrl) << "only for the render";
 }
@@ -679,12 +679,12 @@ TEST_F(RenderedFrame, GivesInstancesTheLooksOfTheirMaster)
     __VN_Model *master =
         addSurface("master", nullptr, {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}}, {{0, 1, 2}}, red);
     for (__VN_Model *father : {green, red})
-        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
-    VN_materialAssociate(green, paint("green", 0, 1, 0), 1, 0, 0);
-    VN_materialAssociate(red, paint("red", 1, 0, 0), 1, 0, 0);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(green, paint("green", 0, 1, 0));
+    VN_materialAssociate(red, paint("red", 1, 0, 0));
     instance->role = VN_ALGO_INSTANCE;
     instance->trans = {2, 0, 0};
-    VN_modelUpdateSonState(green, instance, 0);
+    VN_modelUpdateSonState(green, instance, VN_MODEL_ALONE);
     VN_instSetRelation(instance, master);
     writePicture("print", 8, 8);
     __VN_LclMap *print = newTexture("print");

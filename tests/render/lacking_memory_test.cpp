@@ -22,8 +22,8 @@ class LackingMemory : public RenderedScene
         VN_modelAddDefinition(model, type, geometry);
         const VN_Vector scaling = {1, 1, 1}, rotation = {};
         VN_modelSetState(model, &scaling, &rotation, &position);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, material);
     }
 
     static VN_NurbsSrf *trimmedSheet()

@@ -108,9 +108,9 @@ TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
         __VN_Model *ball = newModel(what);
         VN_modelAddDefinition(ball, type, geometry);
         ball->trans = {0, 0, 1};
-        VN_modelUpdateSonState(nullptr, ball, 1);
-        __VN_GrafNode *node = VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(ball, paint("black", 0, 0, 0), 1, 0, 0);
+        VN_modelUpdateSonState(nullptr, ball, VN_WITH_SUBTREE);
+        __VN_GrafNode *node = VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(ball, paint("black", 0, 0, 0));
         EXPECT_EQ(0, nbLit()) << what;
         node->display = VN_SHOW_HIDDEN;
     }
@@ -123,8 +123,8 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
     for (const auto &[what, type, geometry] : ballsOfAllKinds(3)) {
         __VN_Model *father = newModel("father"), *ball = newModel(what, father);
         VN_modelAddDefinition(ball, type, geometry);
-        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(ball, addWhite("white"), 1, 0, 0);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(ball, addWhite("white"));
         const auto brightness = [&](float side) {
             ball->scal.x = side;
             vn_modelUpdateBranch(nullptr, father);
@@ -181,8 +181,8 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
             point = {point.x * cosf(angle) - point.z * sinf(angle), point.y,
                      point.x * sinf(angle) + point.z * cosf(angle)};
         }
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         VN_modelTouchGeometry(ball);
         lamp->shadowType = VN_SHADOW_NONE;
         const VN_Picture &plain = render();
@@ -294,15 +294,15 @@ TEST_F(LitPictures, ShowTheSameBallWhateverShrinksIt)
     addLight(VN_LIGHT_POINT, {-6, 8, 9});
     __VN_Model *plain = addSphere("plain", white, {0, 0, 0}, 3);
     const VN_Vector turn = {0.4f, 1.2f, 0.3f};
-    VN_modelSetRotation(plain, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(plain, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     const VN_Picture &expected = render();
     hide(plain);
 
     for (const float size : {0.0001f, 0.00001f}) {
         __VN_Model *ball = addSphere("ball", white, {0, 0, 0}, 3 / size);
         const VN_Vector scaling = {size, size, size};
-        VN_modelSetScaling(ball, &scaling, VN_SELECT_BRANCH, 0);
-        VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, 0);
+        VN_modelSetScaling(ball, &scaling, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         const VN_Picture &shown = render();
         int different = 0;
         for (int i = 0; i < 64 * 64; ++i)
@@ -483,7 +483,7 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
     for (const float turn : {0.0f, 0.5f})
         for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{7, 3, 7}, VN_Vector{-5, -2, 9}}) {
             wall->vrot.y = turn;
-            VN_modelUpdateSonState(nullptr, wall, 0);
+            VN_modelUpdateSonState(nullptr, wall, VN_MODEL_ALONE);
             const VN_Dvector right = {cos(turn), 0, -sin(turn)}, ahead = {sin(turn), 0, cos(turn)};
             lamp->position = toFloat(right + ahead);
             camera.position = eye;

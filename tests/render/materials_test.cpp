@@ -27,8 +27,10 @@ TEST_F(RenderMaterials, KnowHowLightReachesThem)
         {"a film shows its back", 0, 0.5f, 1, 1, 1, 0, VN_RENDER_SMOOTH | VN_RENDER_TRANSPARENT, 0},
         {"glass", 0, 0.5f, 1.5f, 1, 1, 0, plain | VN_RENDER_REFRACTIVE, 1},
         {"glass without refraction", 0, 0.5f, 1.5f, 1, 0, 0, VN_RENDER_SMOOTH | VN_RENDER_TRANSPARENT, 0},
-        {"a mirror that shows a picture", 0.5f, 0, 1, 1, 1, 8, plain | VN_RENDER_MAPPED_REFLECTION, 0},
-        {"one that shows the scene too", 0.5f, 0, 1, 1, 1, 7, plain | VN_RENDER_TRACED_REFLECTION, 1},
+        {"a mirror that shows a picture", 0.5f, 0, 1, 1, 1, VN_T2D_REFLECTION,
+         plain | VN_RENDER_MAPPED_REFLECTION, 0},
+        {"one that shows the scene too", 0.5f, 0, 1, 1, 1, VN_T2D_TRACED_REFLECTION,
+         plain | VN_RENDER_TRACED_REFLECTION, 1},
     };
     writePicture("sky", 2, 2);
     __VN_Material *material = addMaterial("look");
@@ -44,7 +46,7 @@ TEST_F(RenderMaterials, KnowHowLightReachesThem)
         VN_ren.rtflags = 0;
         VN_materials();
         EXPECT_EQ(c.flags, material->renderFlags) << c.what;
-        EXPECT_EQ(c.traced, VN_ren.rtflags & 1) << c.what;
+        EXPECT_EQ(c.traced, VN_ren.rtflags & VN_TRACES_RAYS) << c.what;
     }
     EXPECT_FLOAT_EQ(0.5f, material->work.reflect);
     EXPECT_FLOAT_EQ(0.15f, material->work.lit.red) << "ambient colour in the scene's ambient light";

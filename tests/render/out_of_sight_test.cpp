@@ -28,11 +28,11 @@ class SurfacesAllRound : public RenderedScene
                 VN_modelAddDefinition(hill, VN_MODELTYPE_PATCH, makeHill());
             else
                 addNurbs(hill);
-            VN_graflistAddData(list, hill, VN_GRAF_MODEL, 0);
-            VN_materialAssociate(hill, material, 1, 0, 0);
+            VN_graflistAddData(list, hill, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+            VN_materialAssociate(hill, material);
             const VN_Vector position = {6 * sinf(angle), -0.5f, -6 * cosf(angle)}, turn = {1.2f, -angle, 0};
-            VN_modelSetRotation(hill, &turn, VN_SELECT_BRANCH, 0);
-            VN_modelSetTranslation(hill, &position, VN_SELECT_BRANCH, 0);
+            VN_modelSetRotation(hill, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(hill, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
             hills.push_back(hill);
         }
         camera.position = {0, 0, 0};

@@ -9,6 +9,8 @@
 namespace
 {
 
+constexpr int REFUSED = 4; // the answer to a value that isn't possible now
+
 // The settings of a new scene and its camera, with an aspect of 4 to 3
 class RenderSettings : public testing::Test
 {
@@ -61,9 +63,9 @@ TEST_F(RenderSettings, HeightFollowsWidthAspectAndPixels)
 TEST_F(RenderSettings, HeightWaitsForACamera)
 {
     VN_procData->camera = nullptr;
-    EXPECT_EQ(4, VN_validRenControlYRes(&control, 77));
+    EXPECT_EQ(REFUSED, VN_validRenControlYRes(&control, 77));
     EXPECT_EQ(424, control.yres);
-    EXPECT_EQ(4, VN_validRenControlXRes(&control, 600));
+    EXPECT_EQ(REFUSED, VN_validRenControlXRes(&control, 600));
     EXPECT_EQ(600, control.xres); // it is stored nevertheless
     EXPECT_EQ(424, control.yres);
 }
@@ -71,28 +73,28 @@ TEST_F(RenderSettings, HeightWaitsForACamera)
 TEST_F(RenderSettings, HardwareHasAnAntialiasingOfItsOwn)
 {
     VN_validRenControlOutput(&control, VN_RENDER_DEPTH_CUE);
-    EXPECT_EQ(2, control.antalias);
-    EXPECT_EQ(4, VN_validRenControlAAlias(&control, 1));
-    EXPECT_EQ(2, control.antalias);
+    EXPECT_EQ(VN_ANTIALIAS_HARDWARE, control.antalias);
+    EXPECT_EQ(REFUSED, VN_validRenControlAAlias(&control, VN_ANTIALIAS_ADAPTIVE));
+    EXPECT_EQ(VN_ANTIALIAS_HARDWARE, control.antalias);
 
     VN_validRenControlOutput(&control, VN_RENDER_BUILT_IN);
-    EXPECT_EQ(0, control.antalias);
-    EXPECT_EQ(4, VN_validRenControlAAlias(&control, 2));
-    EXPECT_EQ(0, VN_validRenControlAAlias(&control, 1));
-    EXPECT_EQ(1, control.antalias);
+    EXPECT_EQ(VN_ANTIALIAS_FIXED, control.antalias);
+    EXPECT_EQ(REFUSED, VN_validRenControlAAlias(&control, VN_ANTIALIAS_HARDWARE));
+    EXPECT_EQ(0, VN_validRenControlAAlias(&control, VN_ANTIALIAS_ADAPTIVE));
+    EXPECT_EQ(VN_ANTIALIAS_ADAPTIVE, control.antalias);
 }
 
 TEST_F(RenderSettings, ValuesStayInTheirRanges)
 {
     for (const int unknown : {-1, VN_RENDER_TRACER + 1, 1 << 16}) // scene files have no word for these
-        EXPECT_EQ(4, VN_validRenControlOutput(&control, unknown));
+        EXPECT_EQ(REFUSED, VN_validRenControlOutput(&control, unknown));
     EXPECT_EQ(VN_RENDER_BUILT_IN, control.output);
 
     VN_validRenControlSampling(&control, 1);
     EXPECT_EQ(2, control.sampling);
     VN_validRenControlSampling(&control, 9);
     EXPECT_EQ(5, control.sampling);
-    EXPECT_EQ(4, VN_validRenControlFirstField(&control, 2));
+    EXPECT_EQ(REFUSED, VN_validRenControlFirstField(&control, 2));
 
     control.lftsfo = 0.25f;
     control.rgtsfo = 0.1f;

@@ -69,7 +69,7 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     link(part, master);
     __VN_Model *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, master);
     const int nbOfScene = dict->chapters[chapter(VN_CHAP_MODELS)].nbElems;
 
@@ -95,7 +95,7 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
 
     // The copy follows the instance and has its visibility.
     instance->trans = {3, 0, 0};
-    VN_modelUpdateSonState(nullptr, instance, 0);
+    VN_modelUpdateSonState(nullptr, instance, VN_MODEL_ALONE);
     vn_elementOf(instance)->grafNode->display = VN_SHOW_HIDDEN;
     VN_edGetElementsGrafNodeInfo(dict);
     VN_renderSceneUpdate(0, nullptr, dict, &renderDict);
@@ -111,10 +111,11 @@ TEST_F(RenderDictionary, TellsWhetherThereIsSomethingToRender)
         const char *what;
         int display, selection, mode, expected;
     };
-    const Case cases[] = {{"shown", 2, 0, 1, 1},
-                          {"hidden", 0, 1, 1, 0},
-                          {"shown, the selected are wanted", 2, 0, 2, 0},
-                          {"selected", 2, 1, 2, 1}};
+    const Case cases[] = {
+        {"shown", VN_SHOW_VISIBLE, VN_SELECTED_NOT, VN_VISIBLE_MODELS, 1},
+        {"hidden", VN_SHOW_HIDDEN, VN_SELECTED_NODE, VN_VISIBLE_MODELS, 0},
+        {"shown, the selected are wanted", VN_SHOW_VISIBLE, VN_SELECTED_NOT, VN_SELECTED_MODELS, 0},
+        {"selected", VN_SHOW_VISIBLE, VN_SELECTED_NODE, VN_SELECTED_MODELS, 1}};
     for (const Case &c : cases) {
         elem->dispState = c.display;
         elem->selState = c.selection;

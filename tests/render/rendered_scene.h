@@ -51,7 +51,7 @@ class RenderedScene : public RenderScene
     {
         light *source = VN_lightAllocate(type);
         source->position = position;
-        VN_graflistAddData(list, source, VN_lightGetGrafType(source), 0);
+        VN_graflistAddData(list, source, VN_lightGetGrafType(source), VN_ADD_UNSELECTED);
         lights.push_back(source);
         return source;
     }
@@ -66,7 +66,7 @@ class RenderedScene : public RenderScene
             father->scal = {2, 0.5f, 1.5f};
             father->vrot = {0.4f, -0.7f, 1.1f};
             father->trans = {3, -5, 2};
-            VN_modelUpdateSonState(nullptr, father, 0);
+            VN_modelUpdateSonState(nullptr, father, VN_MODEL_ALONE);
         }
         float toPlace[4][4];
         if (isPlaced)
@@ -93,11 +93,11 @@ class RenderedScene : public RenderScene
         __VN_Model *model = newModel(name, father);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
         if (!father || isPlaced)
-            VN_graflistAddData(list, isPlaced ? father : model, VN_GRAF_MODEL, 0);
+            VN_graflistAddData(list, isPlaced ? father : model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (isPlaced)
-            VN_modelUpdateSonState(nullptr, father, 1);
+            VN_modelUpdateSonState(nullptr, father, VN_WITH_SUBTREE);
         if (material)
-            VN_materialAssociate(model, material, 1, 0, 0);
+            VN_materialAssociate(model, material);
         return model;
     }
 

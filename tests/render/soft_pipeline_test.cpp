@@ -194,7 +194,7 @@ struct EdgeModel {
     {
         model->type = VN_MODELTYPE_NULL;
         model->definition = nullptr;
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 };
 
@@ -227,7 +227,7 @@ TEST(SoftPipeline, ShownModelsAreDrawnInTheirPlace)
     edge->bmin = {0, 0, 0};
     edge->bmax = {0.25f, 0.25f, 0};
     EXPECT_EQ(0, draw([&] { vn_softdrawmodel(edge); }).find("M75,50 D88,50 D88,50 D75,50 D75,50 D75,63"));
-    VN_modelDispose(&null, 0);
+    VN_modelDispose(&null, VN_WITHOUT_BROTHERS);
 }
 
 // An instance shows its master at its own place. The master must be unchanged afterwards, even if the instance is below
@@ -239,7 +239,7 @@ TEST_F(CurrentScene, InstancesShowTheirMaster)
     place(master, -0.5f);
     place(instance, 0.5f);
     instance->role = lost->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, master);
     EXPECT_EQ("M75,50 D88,50", draw([&] { vn_softdrawmodel(instance); }));
     EXPECT_EQ("M25,50 D38,50", draw([&] { vn_softdrawmodel(master); }));

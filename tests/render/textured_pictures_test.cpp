@@ -126,8 +126,8 @@ TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
         addColours(material, "blue", VN_T2D_XZ);
         __VN_Model *box = newModel("box");
         VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube(low + size, low));
-        VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(box, material, 1, 0, 0);
+        VN_graflistAddData(list, box, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(box, material);
         const VN_Vector one = {1, 1, 1}, none = {},
                         position = VN_Vector{0.8f * float(i % 10 - 5), 0.8f * float(i / 10 - 5), -1} - low;
         VN_modelSetState(box, &one, &none, &position);
@@ -154,8 +154,8 @@ TEST_F(TexturedPictures, EndAtTheTopAndBottomOfACan)
         addColours(material, "label", VN_T2D_CYLINDRICAL)->rot.x = float(i % 2 ? -M_PI / 2 : M_PI / 2);
         __VN_Model *can = newModel("can");
         VN_modelAddDefinition(can, VN_MODELTYPE_MESH, VN_meshCube(low + size, low));
-        VN_graflistAddData(list, can, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(can, material, 1, 0, 0);
+        VN_graflistAddData(list, can, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(can, material);
         const VN_Vector one = {1, 1, 1}, none = {},
                         position = VN_Vector{float(i % 10 - 5), float(i / 10 - 5), -size.z} - low;
         VN_modelSetState(can, &one, &none, &position);
@@ -325,8 +325,8 @@ TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
         addColours(material, "tiles", VN_T2D_UV);
         __VN_Model *model = newModel(what);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(24, 3, isRound, positionAt));
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, material);
         const VN_Picture &frame = render();
         for (const int row : {0, 7})
             for (const int column : {0, 7}) {
@@ -357,7 +357,7 @@ TEST_F(TexturedPictures, FillModelsWithStripes)
     for (const VN_Dvector &position : positions) {
         __VN_Model *block = addSquare("block", material, 1.5f, 0);
         block->trans = toFloat(position);
-        VN_modelUpdateSonState(nullptr, block, 0);
+        VN_modelUpdateSonState(nullptr, block, VN_MODEL_ALONE);
     }
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
         for (const VN_Dvector &position : positions) {

@@ -180,7 +180,7 @@ TEST_F(Paths, DontGoInCircles)
     __VN_Model *model;
     EXPECT_EQ(0, follow(rail, second, &model)) << said();
     EXPECT_TRUE(model->path);
-    EXPECT_EQ(4, follow(second, rail, &model));
+    EXPECT_EQ(VN_ERR_ERROR, follow(second, rail, &model));
     EXPECT_FALSE(model->path);
     EXPECT_EQ("4 qln_relationCreatePath(): Path constraint would cause a cycle, not set|", said());
 }

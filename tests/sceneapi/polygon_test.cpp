@@ -54,7 +54,7 @@ TEST_F(Polygons, HaveCornersAndNormals)
     EXPECT_EQ(1, normals[1].z);
 
     const QLN_DVector aside = {1, 0, 0, 0};
-    ASSERT_EQ(0, QLN_meshSetNormalsFlag(&other, &box, 2));
+    ASSERT_EQ(0, QLN_meshSetNormalsFlag(&other, &box, QLN_NORMALS_KEPT));
     ASSERT_EQ(0, QLN_polygonSetNormals(&other, &box, 1, polygons, &aside)) << said();
     EXPECT_EQ(1, static_cast<VN_Mesh *>(record(box)->data[0])->polygons[0].nodes[3].normal.x);
     ASSERT_EQ(0, QLN_polygonGetNormals(&other, &box, 1, polygons, normals));

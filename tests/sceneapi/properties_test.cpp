@@ -295,7 +295,7 @@ TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
     const QLN_Elem box = cube();
     for (const auto set : {QLN_modelSetElasticity, QLN_modelSetStaticFriction, QLN_modelSetKineticFriction,
                            QLN_modelSetDensity})
-        EXPECT_EQ(4, set(&other, &box, 0.5f));
+        EXPECT_EQ(VN_ERR_ERROR, set(&other, &box, 0.5f));
     EXPECT_EQ(VN_ERR_ERROR, QLN_modelSetRootAttachmentFlag(&other, &box, /*attached=*/1));
 }
 

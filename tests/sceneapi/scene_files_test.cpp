@@ -234,7 +234,8 @@ TEST_F(SceneFiles, TexturesTakePicturesOfOtherPrograms)
 
     QLN_Elem texture;
     ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
-    for (const auto &[file, status] : {std::pair("logo.png", 0), {"cut.png", 98}, {"logo.png", 0}}) {
+    for (const auto &[file, status] :
+         {std::pair("logo.png", 0), {"cut.png", int(QLN_ERR_PICTURE)}, {"logo.png", 0}}) {
         char name[PATH_MAX] = "";
         EXPECT_EQ(status, QLN_texture2DSetPicName(&other, &texture, path(file).c_str())) << file;
         EXPECT_EQ(0, QLN_texture2DGetPicName(&other, &texture, sizeof name, name));
@@ -517,7 +518,8 @@ TEST_F(SceneFiles, WhatHasAFileIsSavedAndTheRestRefused)
             ++root;
         QLN_Elem el;
         QLN_elemInit(&el, loaded.dictIndex, VN_cid.id[given.chapter], root, -1);
-        EXPECT_EQ(*given.file ? 0 : 49, QLN_elementSave(&copy, &loaded, &el)) << given.chapter << said();
+        EXPECT_EQ(*given.file ? 0 : VN_ERR_WRITE_ELEMENT, QLN_elementSave(&copy, &loaded, &el))
+            << given.chapter << said();
         EXPECT_TRUE(!*given.file || exists(given.file)) << given.file;
     }
 }

@@ -119,12 +119,12 @@ TEST_F(Surfaces, FacesRefuseHolesThatCrossSomethingOrLieBesideThem)
         const char *what;
         std::vector<QLN_Elem> holes;
         int status;
-    } cases[] = {{"over a side", {square(10, 2)}, 4},
-                 {"beside the face", {square(20, 2)}, 4},
-                 {"right through it", {curve(beyond)}, 4},
-                 {"the outline itself", {square(0, 10)}, 4},
-                 {"a cross", {curve(upright), curve(across)}, 4},
-                 {"one in the other", {square(0, 3), square(0, 1)}, 4},
+    } cases[] = {{"over a side", {square(10, 2)}, VN_ERR_ERROR},
+                 {"beside the face", {square(20, 2)}, VN_ERR_ERROR},
+                 {"right through it", {curve(beyond)}, VN_ERR_ERROR},
+                 {"the outline itself", {square(0, 10)}, VN_ERR_ERROR},
+                 {"a cross", {curve(upright), curve(across)}, VN_ERR_ERROR},
+                 {"one in the other", {square(0, 3), square(0, 1)}, VN_ERR_ERROR},
                  {"side by side", {square(-3, 2), square(3, 2)}, 0},
                  {"touching each other", {square(-2, 2), square(2, 2)}, 0}};
     for (const auto &[what, holes, status] : cases) {
@@ -140,10 +140,11 @@ TEST_F(Surfaces, AreTrimmedByCurves)
 {
     const QLN_Elem surface = sheet(), cutter = square(0, 4, true);
     const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
-    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, 3, 0, 0, /*flag=*/1, &centre, &down, 0))
+    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, QLN_CURVES_BOTH, trimOpHole,
+                                      trimProjParallel, /*flag=*/1, &centre, &down, /*step=*/0))
         << said();
     int count = -1;
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count)) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, QLN_CURVES_BOTH, &count)) << said();
     ASSERT_EQ(2, count);
 
     QLN_SubElem curves[3];
@@ -173,13 +174,13 @@ TEST_F(Surfaces, AreTrimmedByCurves)
     QLN_SubElem trims[] = {curves[1], curves[1]}, mixed[] = {curves[1], curves[0], curves[1]};
     EXPECT_EQ(VN_ERR_SUBELEMENTS, QLN_trimCurveDestroy(&other, &surface, 2, trims));
     EXPECT_EQ(QLN_ERR_SUBELEMENT, QLN_trimCurveDestroy(&other, &surface, 3, mixed));
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count));
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, QLN_CURVES_BOTH, &count));
     EXPECT_EQ(1, count) << "the projected one has gone";
     ASSERT_EQ(0, QLN_trimCurveDestroy(&other, &surface, 1, &curves[1])) << said();
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 2, &count));
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, QLN_CURVES_TRIM, &count));
     EXPECT_EQ(0, count);
-    ASSERT_EQ(0, QLN_nurbsSurfaceDestroyTrimCurves(&other, &surface, 3));
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count));
+    ASSERT_EQ(0, QLN_nurbsSurfaceDestroyTrimCurves(&other, &surface, QLN_CURVES_BOTH));
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, QLN_CURVES_BOTH, &count));
     EXPECT_EQ(0, count);
 }
 
@@ -198,7 +199,7 @@ TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
             return 0;
         });
         int count = -1;
-        EXPECT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &live, 2, &count)) << said();
+        EXPECT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &live, QLN_CURVES_TRIM, &count)) << said();
         return count;
     };
     qln_inScene(&other, [&] {
@@ -209,7 +210,8 @@ TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
     });
     ASSERT_EQ(1, holesAt(0));
     const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
-    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &live, 1, &second, 2, 0, 0, /*flag=*/1, &centre, &down, 0))
+    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &live, 1, &second, QLN_CURVES_TRIM, trimOpHole,
+                                      trimProjParallel, /*flag=*/1, &centre, &down, /*step=*/0))
         << said();
     EXPECT_EQ(2, holesAt(0));
     EXPECT_EQ(2, holesAt(1));

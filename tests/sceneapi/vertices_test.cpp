@@ -68,14 +68,14 @@ TEST_F(Vertices, OfNurbsAreTheirPlacesAndWeights)
     ASSERT_EQ(0, QLN_modelGetNbVertices(&other, &model, &count));
 
     std::vector<QLN_DVector> points(count);
-    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, count, points.data()));
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, count, points.data()));
     EXPECT_EQ(1, points[1].x);
     EXPECT_EQ(3, points[1].z);
     EXPECT_EQ(2, points[1].w);
 
     // Values equal to those stored internally must count as a new position, too.
     points[1] = {2, 4, 6, 2};
-    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, count, points.data()));
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, count, points.data()));
     EXPECT_EQ(12, curve->points[1].z);
     EXPECT_EQ(6, vertex(model, QLN_GEOM_ORIGINAL, 1).z);
 }
@@ -137,7 +137,7 @@ TEST_F(Vertices, OfPatchesKeepTheirOrder)
     std::vector<QLN_SubElem> handles(nb);
     std::vector<int> numbers(nb), wanted(nb);
     std::iota(wanted.begin(), wanted.end(), 0);
-    ASSERT_EQ(0, QLN_modelGetCtrlVertices(&other, &patch, QLN_GEOM_ORIGINAL, 0, nb, handles.data()))
+    ASSERT_EQ(0, QLN_modelGetCtrlVertices(&other, &patch, QLN_GEOM_ORIGINAL, /*index=*/0, nb, handles.data()))
         << said();
     ASSERT_EQ(0, QLN_ctrlVertexGetIndices(&other, &patch, nb, handles.data(), numbers.data())) << said();
     EXPECT_EQ(wanted, numbers);
@@ -187,7 +187,7 @@ TEST_F(Vertices, BecomeCornersOfTriangles)
     int count = -1;
     EXPECT_EQ(VN_ERR_ELEMENT, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_SHAPE, 0, &count));
     EXPECT_EQ(0, count);
-    ASSERT_EQ(0, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, &count));
+    ASSERT_EQ(0, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, &count));
     ASSERT_EQ(12, count);
 
     QLN_SubElem triangles[12] = {};
@@ -213,7 +213,8 @@ TEST_F(Vertices, BecomeCornersOfTriangles)
     ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, /*index=*/0, 8, moved)) << said();
     EXPECT_EQ(QLN_ERR_NO_TRIANGLES, QLN_modelGetTriVertices(&other, &model, 0, corners.data()));
     const QLN_Elem line = makeModel(VN_MODELTYPE_SPLINE, outline(4, 1));
-    EXPECT_EQ(QLN_ERR_LINES_ONLY, QLN_modelGetNbTriangles(&other, &line, QLN_GEOM_ORIGINAL, 0, &count));
+    EXPECT_EQ(QLN_ERR_LINES_ONLY,
+              QLN_modelGetNbTriangles(&other, &line, QLN_GEOM_ORIGINAL, /*index=*/0, &count));
 }
 
 } // namespace
