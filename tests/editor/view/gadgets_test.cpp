@@ -17,7 +17,8 @@ struct Gadgets : ScreenLayout {
     {
         std::map<std::string, int> hits;
         int x = 0;
-        for (const std::string &call : gl::record([&] { VN_windowGadjet(&view, VN_PART_NONE, 0); })) {
+        for (const std::string &call :
+             gl::record([&] { VN_windowGadjet(&view, VN_PART_NONE, /*frontBuffer=*/0); })) {
             if (call.starts_with("cmov2i("))
                 x = std::stoi(call.substr(7));
             else if (call.starts_with("charstr(\""))
@@ -50,7 +51,7 @@ TEST_F(Gadgets, AreHitWhereTheyAreDrawn)
             ++count;
         });
         EXPECT_EQ(VN_PART_TITLE, texts.at(wide.name));
-        EXPECT_EQ(vn_showsScene(&wide) && slot != 4 ? 0 : 1, count > 0);
+        EXPECT_EQ(vn_showsScene(&wide) && wide.camera->viewType != VN_VIEW_ORTHOGRAPHIC ? 0 : 1, count > 0);
     }
     wide.frame.xmax = 399;
 }
@@ -165,7 +166,7 @@ TEST_F(Gadgets, RememberCameras)
     };
     look(7);
     const VN_Camera remembered = camera;
-    VN_windowGadjet(&view(3), VN_PART_NONE, 0); // its boxes get their places
+    VN_windowGadjet(&view(3), VN_PART_NONE, /*frontBuffer=*/0); // its boxes get their places
     EXPECT_EQ(1, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, (memo.left + memo.right) / 2));
     look(30);
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // already in use, so not overwritten
