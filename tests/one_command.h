@@ -57,9 +57,9 @@ class OneCommand
             return;
         const Traces after;
         EXPECT_TRUE(result == UNSAVED_CHANGE || !before.differing().empty()) << "undo would do nothing";
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_EQ("", before.differing()) << "after undo";
-        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
         EXPECT_EQ("", after.differing()) << "after redo";
     }
     OneCommand(const OneCommand &) = delete;

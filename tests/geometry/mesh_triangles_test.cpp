@@ -29,7 +29,7 @@ struct Rendered {
     {
         VN_meshTriangles(mesh.get(), mesh.get(), int(materials.size()),
                          materials.empty() ? nullptr : materials.data(), 70000, &nbVertices, &vertices,
-                         &nbTriangles, &triangles, map, flat, nullptr, nullptr);
+                         &nbTriangles, &triangles, map, flat, /*poly=*/nullptr, /*node=*/nullptr);
         for (int e = 1; e <= mesh->nbEdges; ++e)
             EXPECT_FALSE(vn_meshEdge(mesh.get(), e).flags & VN_EDGE_MARKED);
     }
@@ -74,10 +74,10 @@ TEST(MeshTriangles, HardEdgesPartTheVerticesSmoothOnesDoNot)
             EXPECT_EQ(length(vertex->normal - hard.triangles[i].vertex[0]->normal), 0);
 
     mesh->creaseCos = -0.5f;
-    VN_meshComputeHardEdge(mesh.get(), -1);
-    VN_meshComputesVertexNormal(mesh.get(), -1);
+    VN_meshComputeHardEdge(mesh.get(), VN_MESH_ALL);
+    VN_meshComputesVertexNormal(mesh.get(), VN_MESH_ALL);
     EXPECT_EQ(Rendered(mesh).nbVertices, 8);
-    const Rendered flat(mesh, {}, nullptr, 1);
+    const Rendered flat(mesh, {}, nullptr, /*flat=*/1);
     EXPECT_EQ(flat.nbVertices, 24);
     EXPECT_NEAR(std::fabs(flat.vertices[0].normal.x), std::sqrt(1 / 3.0), 1e-6); // still that of the corner
     mesh->flags |= VN_MESH_FACETED;
@@ -110,7 +110,7 @@ TEST(MeshTriangles, SeamsPartTheVertices)
         {0, 0xB2B2B2, 9, nullptr, 6, "no such material"},
     };
     for (const auto &[u, color, material, modelMap, vertices, what] : cases) {
-        MeshPtr mesh = makeGrid(2, 1);
+        MeshPtr mesh = makeGrid(2, /*rows=*/1);
         VN_meshUpdate(mesh.get());
         for (int k = 0; k < 4; ++k) {
             mesh->polygons[1].nodes[k].u = u;
@@ -159,8 +159,8 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
         VN_RVertex *vertices;
         tn *triangles;
         VN_NodeRVertex **corners;
-        VN_meshTriangles(mesh.get(), mesh.get(), 0, nullptr, 70000, &nbVertices, &vertices, &nbTriangles,
-                         &triangles, nullptr, 0, nullptr, &corners);
+        VN_meshTriangles(mesh.get(), mesh.get(), /*nMat=*/0, nullptr, 70000, &nbVertices, &vertices,
+                         &nbTriangles, &triangles, nullptr, /*flat=*/0, /*poly=*/nullptr, &corners);
 
         mesh.reset(VN_meshCopy(mesh.get())); // puts all corners into one block of memory, as a load does
         vn_StoredEdges stored;
@@ -211,13 +211,13 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
     for (int frame = 0; frame < 2; ++frame)
-        vn_meshRenewTriangles(mesh.get(), mesh.get(), 0, nullptr, 70000, &nbVertices, &vertices, &nbTriangles,
-                              &triangles, nullptr);
+        vn_meshRenewTriangles(mesh.get(), mesh.get(), /*nMat=*/0, nullptr, 70000, &nbVertices, &vertices,
+                              &nbTriangles, &triangles, nullptr);
     ASSERT_FALSE(mesh->edges);
     ASSERT_TRUE(mesh->made);
 
     vn_meshHoldNormals(mesh.get());
-    VN_meshComputesVertexNormal(mesh.get(), -1);
+    VN_meshComputesVertexNormal(mesh.get(), VN_MESH_ALL);
     VN_standaloneRenderer = 1;
     vn_meshReleaseNormals(mesh.get());
     VN_standaloneRenderer = 0;
@@ -299,8 +299,8 @@ TEST(MeshTriangles, DamagedPolygonsLeaveNoGapsAmongTheOthers)
     tn *triangles;
     VN_PolyTriangles *polygons;
     VN_NodeRVertex **corners;
-    VN_meshTriangles(mesh.get(), mesh.get(), 0, nullptr, 0, &nbVertices, &vertices, &nbTriangles, &triangles,
-                     nullptr, 1, &polygons, &corners);
+    VN_meshTriangles(mesh.get(), mesh.get(), /*nMat=*/0, nullptr, 0, &nbVertices, &vertices, &nbTriangles,
+                     &triangles, nullptr, /*flat=*/1, &polygons, &corners);
 
     std::set<const tn *> chain;
     for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {

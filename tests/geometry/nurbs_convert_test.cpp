@@ -246,8 +246,8 @@ TEST(NurbsConvert, PatchesKeepTheirSurfaceAndItsSide)
                             VN_Dvector n;
                             const VN_Dvector p = VN_nurbsSrfValueAndNormal(
                                 srf.get(), srf->uDir.end - uSpan * std::fmod(s + uFirst, u.segments),
-                                srf->vDir.start + vSpan * std::fmod(t + vFirst, v.segments), &n, nullptr,
-                                nullptr);
+                                srf->vDir.start + vSpan * std::fmod(t + vFirst, v.segments), &n,
+                                /*row=*/nullptr, /*rowDerivative=*/nullptr);
                             worst =
                                 std::max({worst, length(p - toDouble(point)), length(n - toDouble(normal))});
                         }
@@ -260,7 +260,8 @@ TEST(NurbsConvert, PatchesKeepTheirSurfaceAndItsSide)
 
 TEST(NurbsConvert, CapsGoWithTheirEnds)
 {
-    VN_Patch *patch = makePatch(VN_SPLINETYPE_BEZIER, 4, 0, VN_SPLINETYPE_BEZIER, 4, 0);
+    VN_Patch *patch =
+        makePatch(VN_SPLINETYPE_BEZIER, 4, /*uClosed=*/0, VN_SPLINETYPE_BEZIER, 4, /*vClosed=*/0);
     patch->capUStart = 1;
     VN_patchForceCapping(patch, VN_CAP_U_START, VN_CAP_AT_FIRST_POINT);
     const SurfacePtr cone(VN_patchConvertToNurbsSrf(patch));

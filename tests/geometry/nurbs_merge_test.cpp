@@ -100,7 +100,7 @@ TEST(NurbsMerge, BothStayAndTheWayBetweenThemIsSmooth)
         for (int point = 0; point < b->dir.noPoints; ++point)
             b->points[point].x += 15 * b->points[point].w;
 
-        const CurvePtr merged(VN_nurbsCrvMerge(a.get(), b.get(), 0.5, 1, 0.75));
+        const CurvePtr merged(VN_nurbsCrvMerge(a.get(), b.get(), 0.5, /*middle=*/1, 0.75));
         ASSERT_TRUE(merged && vn_nurbsDirValid(&merged->dir));
         const double startOfB = merged->dir.end - (b->dir.end - b->dir.start);
         expectShows(merged.get(), merged->dir.start, a.get());
@@ -147,7 +147,7 @@ TEST(NurbsMerge, AnExtendedCurveClosesSmoothly)
         SCOPED_TRACE(order);
         const CurvePtr before = makeCurve({order, 9, 0, {}}, /*rational=*/true),
                        curve(VN_nurbsCrvCopy(before.get()));
-        vn_nurbsCrvExtendKnot(curve.get(), curve.get(), order - 1, 0.5, 0.75, 1);
+        vn_nurbsCrvExtendKnot(curve.get(), curve.get(), order - 1, 0.5, 0.75, /*last=*/1);
         expectShows(curve.get(), curve->dir.start, before.get());
 
         const double start = curve->dir.start, end = curve->dir.end;
@@ -226,7 +226,7 @@ TEST(NurbsMerge, WhatCantBeJoinedGivesNothing)
         EXPECT_FALSE(VN_nurbsCrvMerge(open.get(), other->get(), 1, 1, 1));
         EXPECT_FALSE(VN_nurbsCrvMergeJoin(other->get(), open.get()));
     }
-    const CurvePtr touching(VN_nurbsCrvMerge(open.get(), open.get(), 0, 0, 0));
+    const CurvePtr touching(VN_nurbsCrvMerge(open.get(), open.get(), /*first=*/0, /*middle=*/0, /*last=*/0));
     ASSERT_TRUE(touching) << "no way between them";
     expectNear(VN_nurbsCrvValue(touching.get(), touching->dir.end),
                VN_nurbsCrvValue(open.get(), open->dir.end), 1e-8);

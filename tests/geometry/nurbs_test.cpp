@@ -26,7 +26,7 @@ TEST(NurbsRecord, ACopyOwnsItsPointsKnotsAndTrims)
     const VN_Dvector before = VN_nurbsSrfValue(srf.get(), 0.3, 0.7);
     SurfacePtr copy(VN_nurbsSrfCopy(srf.get()));
     srf.reset();
-    expectNear(VN_nurbsSrfValue(copy.get(), 0.3, 0.7), before, 0);
+    expectNear(VN_nurbsSrfValue(copy.get(), 0.3, 0.7), before, /*tolerance=*/0);
     EXPECT_EQ(copy->autoBorder, 1);
     EXPECT_EQ(copy->approxMaxSubdiv, 7);
     ASSERT_EQ(copy->noTrims, 2);
@@ -122,7 +122,7 @@ TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
     for (const int order : {-1, 1, 5}) {
         curve->dir.order = order;
         EXPECT_FALSE(vn_nurbsDirValid(&curve->dir));
-        expectNear(VN_nurbsCrvValue(curve.get(), 0.5), {0, 0, 0}, 0);
+        expectNear(VN_nurbsCrvValue(curve.get(), 0.5), {0, 0, 0}, /*tolerance=*/0);
     }
 }
 
@@ -224,8 +224,8 @@ TEST(NurbsKnots, TheSpacingTurns)
 {
     CurvePtr closed = makeCurve({2, 3, 1, {0, 1, 3, 6}}),
              open = makeCurve({4, 6, 0, {0, 0, 0, 1, 3, 6, 6, 6}});
-    VN_shiftDirKnotsClosed(&closed->dir, 1);
-    VN_shiftDirKnotsClosed(&open->dir, 1);
+    VN_shiftDirKnotsClosed(&closed->dir, /*spans=*/1);
+    VN_shiftDirKnotsClosed(&open->dir, /*spans=*/1);
     EXPECT_EQ(knotsOf(closed->dir), (std::vector<double>{0, 2, 5, 6}));
     EXPECT_EQ(knotsOf(open->dir), (std::vector<double>{0, 0, 0, 2, 5, 6, 6, 6}));
 }
@@ -334,11 +334,11 @@ TEST(NurbsValue, CurvesFollowTheDefinition)
 TEST(NurbsValue, CurvesMeetTheirEndsAndGoOnBeyond)
 {
     CurvePtr line = makeCurve({2, 2, 0, {}});
-    expectNear(VN_nurbsCrvValue(line.get(), 0), {0, 0, 1}, 0);
+    expectNear(VN_nurbsCrvValue(line.get(), 0), {0, 0, 1}, /*tolerance=*/0);
     const VN_Dvector end = VN_nurbsCrvValue(line.get(), 1),
                      tangent = VN_nurbsCrvValue(line.get(), 1, /*derivative=*/1);
     expectNear(VN_nurbsCrvValue(line.get(), 1.5), end + tangent * 0.5, 1e-12);
-    expectNear(VN_nurbsCrvValue(line.get(), 0.5, /*derivative=*/2), {0, 0, 0}, 0);
+    expectNear(VN_nurbsCrvValue(line.get(), 0.5, /*derivative=*/2), {0, 0, 0}, /*tolerance=*/0);
 
     CurvePtr circle = makeCurve({4, 7, 1, {}}, /*rational=*/true);
     for (const int derivative : {0, 1, 2})
@@ -379,7 +379,8 @@ TEST(NurbsValue, NormalsStandOnTheSurface)
             VN_Dvector normal, again;
             const CurvePtr row(VN_nurbsSrfExtractCurve(srf.get(), t, VN_NURBS_V));
             const CurvePtr slope(VN_nurbsSrfExtractCurve(srf.get(), t, VN_NURBS_V, /*derivative=*/1));
-            const VN_Dvector point = VN_nurbsSrfValueAndNormal(srf.get(), s, t, &normal, nullptr, nullptr);
+            const VN_Dvector point = VN_nurbsSrfValueAndNormal(srf.get(), s, t, &normal, /*row=*/nullptr,
+                                                               /*rowDerivative=*/nullptr);
             expectNear(point, VN_nurbsSrfValue(srf.get(), s, t), 1e-12);
             expectNear(VN_nurbsSrfValueAndNormal(srf.get(), s, t, &again, row.get(), slope.get()), point,
                        1e-9);
@@ -406,7 +407,8 @@ TEST(NurbsValue, PolesHaveTheNormalOfTheSurfaceBesideThem)
         }
         for (const double u : along(srf->uDir, 4)) {
             VN_Dvector normal;
-            VN_nurbsSrfValueAndNormal(srf.get(), swapped ? 0 : u, swapped ? u : 0, &normal, nullptr, nullptr);
+            VN_nurbsSrfValueAndNormal(srf.get(), swapped ? 0 : u, swapped ? u : 0, &normal, /*row=*/nullptr,
+                                      /*rowDerivative=*/nullptr);
             expectNear(normal, {0, 0, swapped ? 1.0 : -1.0}, 0.05);
         }
     }
@@ -416,8 +418,8 @@ TEST(NurbsValue, PolesHaveTheNormalOfTheSurfaceBesideThem)
     line->points[1] = line->points[0];
     line->points[3] = line->points[2];
     VN_Dvector normal = {9, 9, 9};
-    VN_nurbsSrfValueAndNormal(line.get(), 0.5, 0.5, &normal, nullptr, nullptr);
-    expectNear(normal, {0, 0, 0}, 0);
+    VN_nurbsSrfValueAndNormal(line.get(), 0.5, 0.5, &normal, /*row=*/nullptr, /*rowDerivative=*/nullptr);
+    expectNear(normal, {0, 0, 0}, /*tolerance=*/0);
 }
 
 // ---- Control points
@@ -428,7 +430,7 @@ TEST(NurbsPoints, PositionsAreWeightedOnce)
     curve->points[1].w = 2;
     VN_nurbsCrvMovePoint(curve.get(), 1, 1, 2, 3);
     EXPECT_EQ(curve->points[1].y, 4);
-    EXPECT_EQ(curve->points[1].flags, 0x60000000u);
+    EXPECT_EQ(curve->points[1].flags, unsigned(VN_NURBS_CHANGED));
 
     const VN_NurbsPointFunc twice = [](double x, double y, double z, double *a, double *b, double *c) {
         *a = 2 * x, *b = 2 * y, *c = 2 * z;

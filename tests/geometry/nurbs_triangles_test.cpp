@@ -18,7 +18,8 @@ struct Triangles {
 
     explicit Triangles(VN_NurbsSrf *srf, int steps = 0)
     {
-        VN_nurbs2Triangle(nullptr, srf, nullptr, 7, &nbVertices, &vertices, &nbTriangles, &triangles, steps);
+        VN_nurbs2Triangle(/*ref=*/nullptr, srf, nullptr, 7, &nbVertices, &vertices, &nbTriangles, &triangles,
+                          steps);
     }
     Triangles(const Triangles &) = delete;
     ~Triangles()
@@ -177,8 +178,8 @@ TEST(NurbsTriangles, ManyRowsComeOutAsFewDo)
     for (int row = 0; row < 171; row += 17)
         for (int column = 0; column < 201; column += 20) {
             VN_Dvector normal;
-            const VN_Dvector point =
-                VN_nurbsSrfValueAndNormal(srf.get(), row / 10.0, column / 10.0, &normal, nullptr, nullptr);
+            const VN_Dvector point = VN_nurbsSrfValueAndNormal(srf.get(), row / 10.0, column / 10.0, &normal,
+                                                               /*row=*/nullptr, /*rowDerivative=*/nullptr);
             const VN_RVertex &vertex = all.vertices[row * 201 + column];
             expectNear(toDouble(vertex.position), point, 1e-5);
             expectNear(toDouble(vertex.normal), normal, 1e-4);
@@ -203,6 +204,6 @@ TEST(NurbsTriangles, DamagedSurfacesGiveNone)
         EXPECT_FALSE(none.vertices || none.triangles) << i;
         EXPECT_EQ(VN_nurbsSrfNoTriangles(srf.get()), 0) << i;
     }
-    const Triangles none(nullptr);
+    const Triangles none(/*srf=*/nullptr);
     EXPECT_EQ(none.nbTriangles, 0);
 }

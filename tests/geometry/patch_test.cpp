@@ -137,9 +137,9 @@ TEST(PatchSamples, LieOnTheSurface)
 TEST(PatchSamples, FollowAMovedPointWithoutTheRest)
 {
     for (const PatchKind &kind : patchKinds)
-        for (const int mode : {1, 2}) {
+        for (const int mode : {VN_PATCH_CURRENT_POINT, VN_PATCH_TAGGED_POINTS}) {
             PatchPtr patch = makePatch(kind);
-            const int moved = mode == 1 ? 0 : kind.vPoints + 2;
+            const int moved = mode == VN_PATCH_CURRENT_POINT ? 0 : kind.vPoints + 2;
             patch->points[moved].z += 5;
             patch->curPoint = moved;
             patch->pointFlags[moved] = VN_POINT_TAGGED;
@@ -308,10 +308,10 @@ static float fromTheEnd(const PatchPtr &patch, bool inV, float u)
 TEST(PatchControls, TurnTheSurfaceRound)
 {
     for (const PatchKind &kind : patchKinds)
-        for (const int operation : {0, 1, 2}) {
+        for (const int operation : {VN_PATCH_REVERSE_U, VN_PATCH_REVERSE_V, VN_PATCH_SWAP_UV}) {
             PatchPtr patch = makePatch(kind), former = makePatch(kind);
             for (const PatchPtr *each : {&patch, &former}) {
-                (operation == 1 ? (*each)->capVEnd : (*each)->capUStart) = 1;
+                (operation == VN_PATCH_REVERSE_V ? (*each)->capVEnd : (*each)->capUStart) = 1;
                 VN_patchUpdateSurface(each->get());
             }
             const int count = kind.uPoints * kind.vPoints;
@@ -328,9 +328,10 @@ TEST(PatchControls, TurnTheSurfaceRound)
             EXPECT_LT(lineError(patch), 2e-3);
 
             const float u = 0.3f, v = 0.6f;
-            const VN_Vector then = valueAt(former, operation == 0 ? fromTheEnd(former, /*inV=*/false, u) : u,
-                                           operation == 1 ? fromTheEnd(former, /*inV=*/true, v) : v);
-            const VN_Vector now = operation == 2 ? valueAt(patch, v, u) : valueAt(patch, u, v);
+            const VN_Vector then =
+                valueAt(former, operation == VN_PATCH_REVERSE_U ? fromTheEnd(former, /*inV=*/false, u) : u,
+                        operation == VN_PATCH_REVERSE_V ? fromTheEnd(former, /*inV=*/true, v) : v);
+            const VN_Vector now = operation == VN_PATCH_SWAP_UV ? valueAt(patch, v, u) : valueAt(patch, u, v);
             EXPECT_LT(apart(now, then), 1e-3) << operation;
         }
 }

@@ -50,7 +50,7 @@ TEST(PlaneCut, APieceOfACubeIsKept)
 
 TEST(PlaneCut, CornersTakeWhatTheyNeedAlong)
 {
-    MeshPtr sheet = makeGrid(1, 1);
+    MeshPtr sheet = makeGrid(/*columns=*/1, /*rows=*/1);
     for (int k = 0; k < 4; ++k) {
         VN_Node &corner = sheet->polygons[0].nodes[k];
         corner.u = 10 * sheet->vertices[corner.vertex].position.x;
@@ -132,7 +132,7 @@ TEST(PlaneCut, AGridOfPlanesKeepsTheSurfaceWhole)
     EXPECT_TRUE(MeshPtr(VN_meshCutPlanes(cube.get(), low, high, 2, 2, 2, &tooMany)));
     EXPECT_FALSE(tooMany);
 
-    const MeshPtr torus(VN_meshTorus(1, 3, 24, 40));
+    const MeshPtr torus(VN_meshTorus(/*section=*/1, 3, 24, 40));
     const MeshPtr cut(VN_meshCutPlanes(torus.get(), {-4, -1, -4}, {4, 1, 4}, 7, 3, 7));
     ASSERT_TRUE(cut);
     EXPECT_EQ(openEdges(cut.get()), 0);

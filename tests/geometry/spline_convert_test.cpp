@@ -22,7 +22,7 @@ TEST(SplineToLinear, TakesSoManyStepsOfEachSegment)
     for (const auto &c : cases) {
         SplinePtr spline = makeSpline(VN_SPLINETYPE_CARDINAL, bent, c.closed);
         spline->step = 7;
-        SplinePtr line(VN_splineConvertToLinear(spline.get(), /*bySteps=*/1, c.steps, 0));
+        SplinePtr line(VN_splineConvertToLinear(spline.get(), /*bySteps=*/1, c.steps, /*tolerance=*/0));
         ASSERT_EQ(line->nbKey, c.keys);
         EXPECT_LT(apart(line->keys[c.keys - 1].position, valueAt(spline, c.closed ? 0 : 3)), 1e-4);
         EXPECT_LT(apart(line->keys[0].position, valueAt(spline, c.closed ? 0.1f : 0)), 1e-4);
@@ -117,7 +117,7 @@ TEST(SplineInverse, RunsTheSameCurveBackwards)
         for (float u = 0; u <= 3; u += 0.2f)
             EXPECT_LT(apart(valueAt(spline, u), valueAt(former, 3 - u)), 1e-5) << u;
         VN_splineInverse(spline.get());
-        EXPECT_EQ(spline->keys[2].segment, 2);
+        EXPECT_EQ(spline->keys[2].segment, VN_SEGMENT_STRAIGHT);
     }
 }
 

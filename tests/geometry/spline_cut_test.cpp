@@ -84,7 +84,7 @@ TEST(SplineMerge, ChainsTheKeys)
     SplinePtr a = makeSpline(VN_SPLINETYPE_LINEAR, zigzag(3)),
               b = makeSpline(VN_SPLINETYPE_LINEAR, zigzag(4));
     const PointNumbers numbers(3, 4);
-    SplinePtr merged(VN_splineMerge(a.get(), b.get(), 1));
+    SplinePtr merged(VN_splineMerge(a.get(), b.get(), /*blend=*/1));
     ASSERT_EQ(merged->nbKey, 7);
     EXPECT_EQ(apart(merged->keys[6].position, b->keys[3].position), 0);
     EXPECT_EQ(numbers.b, (Numbers{3, 4, 5, 6}));

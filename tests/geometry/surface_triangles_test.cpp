@@ -50,7 +50,7 @@ TEST(PatchTriangles, CoverTheSurfaceOnce)
     for (const auto &sheet : sheets) {
         PatchPtr patch = makePatch(sheet.kind, [](int u, int v) { return VN_Vector{2.0f * u, 3.0f * v, 0}; });
         Triangles out;
-        convert(nullptr, patch.get(), 0, out);
+        convert(/*ref=*/nullptr, patch.get(), /*step=*/0, out);
         EXPECT_NEAR(length(out.sumOfAreas()), sheet.area, 1e-3);
         EXPECT_TRUE(out.looksAlongNormals());
         EXPECT_EQ(out.vertices[out.nbVertices - 1].u, 1);
@@ -63,7 +63,7 @@ TEST(PatchTriangles, CoverTheSurfaceOnce)
             return VN_Vector{r * std::cos(a), r * std::sin(a), std::sin(b)};
         });
     Triangles out;
-    convert(nullptr, torus.get(), 4, out);
+    convert(/*ref=*/nullptr, torus.get(), 4, out);
     EXPECT_LT(length(out.sumOfAreas()), 1e-3);
     EXPECT_TRUE(out.looksAlongNormals());
 }
@@ -77,7 +77,7 @@ TEST(PatchTriangles, MeetExactlyWhereSegmentsMeet)
             return VN_Vector{100 + r * std::cos(a), r * std::sin(a), std::sin(b)};
         });
         Triangles out;
-        convert(nullptr, torus.get(), 50, out);
+        convert(/*ref=*/nullptr, torus.get(), 50, out);
 
         std::map<std::array<float, 6>, int> open; // edges that no neighbour uses in the other direction
         for (const tn *t = out.triangles; t < out.triangles + out.nbTriangles; ++t)
@@ -101,14 +101,14 @@ TEST(PatchTriangles, TakeTheRestPositionFromTheReference)
     VN_patchTransform(patch.get(), move);
 
     Triangles out;
-    convert(rest.get(), patch.get(), 0, out);
+    convert(rest.get(), patch.get(), /*step=*/0, out);
     for (int i = 0; i < out.nbVertices; ++i)
         EXPECT_LT(apart(out.vertices[i].refPosition + VN_Vector{10, 0, 0}, out.vertices[i].position), 2e-3);
 
     // A reference shape with another layout is ignored.
     PatchPtr other = makePatch(patchKinds[0]);
     Triangles without;
-    convert(other.get(), patch.get(), 0, without);
+    convert(other.get(), patch.get(), /*step=*/0, without);
     EXPECT_EQ(without.vertices[9].refPosition.x, without.vertices[9].position.x);
 }
 

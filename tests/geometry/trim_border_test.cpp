@@ -26,7 +26,7 @@ struct Point {
 };
 using Points = std::vector<Point>;
 
-constexpr int IN = 0x100, OUT = 0x200;
+constexpr int IN = VN_TRIM_COMES_IN, OUT = VN_TRIM_GOES_OUT;
 
 // Trim lines on a surface
 class Lines
@@ -107,10 +107,10 @@ TEST(TrimBorder, PointsSnapToEdgesAndCorners)
         Point from, to;
         vn_BorderEdge edge, then;
     } cases[] = {
-        {{1e-6, .5}, {0, .5, 0x20000}, VN_EDGE_U_START, VN_EDGE_U_START},
+        {{1e-6, .5}, {0, .5, VN_TRIM_BORDER_END}, VN_EDGE_U_START, VN_EDGE_U_START},
         {{1e-5, .5}, {1e-5, .5}, VN_EDGE_U_START, VN_EDGE_U_START},
-        {{1e-6, 1e-6}, {0, 0, 0x20000}, VN_EDGE_U_START, VN_EDGE_V_START},
-        {{1 - 1e-6, 1 - 1e-6}, {1, 1, 0x20000}, VN_EDGE_V_END, VN_EDGE_U_END},
+        {{1e-6, 1e-6}, {0, 0, VN_TRIM_BORDER_END}, VN_EDGE_U_START, VN_EDGE_V_START},
+        {{1 - 1e-6, 1 - 1e-6}, {1, 1, VN_TRIM_BORDER_END}, VN_EDGE_V_END, VN_EDGE_U_END},
     };
     for (const auto &row : cases) {
         VN_trimData point = {row.from.u, row.from.v, 0, nullptr};
@@ -413,7 +413,7 @@ TEST(TrimBorder, LinesThatLeaveAreCutIntoPieces)
         }
 
     // Without room for more lines, they stay as they are
-    const Lines full(std::vector<Points>(vn_mostTrimLines, arms), -1);
+    const Lines full(std::vector<Points>(vn_mostTrimLines, arms), /*dir=*/-1);
     EXPECT_EQ(1, vn_splitAtCrossings(borderOf(/*closedU=*/false, /*closedV=*/false), full.status, 0));
     expectPoints(*full[0], arms, "no room");
 }
@@ -494,7 +494,7 @@ TEST(TrimBorder, LinesAndPointsAreTakenOut)
     vn_trmDataIns(lines[0], .3, .3);
     expectPoints(*lines[0], {{.1, .1}, {.2, .1}, {.3, .3}}, "another end");
     for (int i = 0; i < 4; ++i)
-        vn_trmDataRem(lines.status, 0, nullptr);
+        vn_trmDataRem(lines.status, 0, /*before=*/nullptr);
     vn_trmDataIns(lines[0], .4, .4);
     expectPoints(*lines[0], {{.4, .4}}, "empty in between");
 }

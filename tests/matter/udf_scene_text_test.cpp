@@ -21,7 +21,8 @@ class ShaderSceneText : public CurrentScene
         instance->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
         instance->elemIndex = add(VN_CHAP_MATERIAL_SHADERS, "gloss", instance);
         VN_CustomShader *shader = VN_shaderAllocate();
-        VN_shaderInitialize(shader, "gloss.mat", nullptr, vn_shdChapInfoFromChapId(instance->chapterId));
+        VN_shaderInitialize(shader, "gloss.mat", /*library=*/nullptr,
+                            vn_shdChapInfoFromChapId(instance->chapterId));
         shader->loaded = 1;
         shader->builds = {{VN_SHTOKEN_CODE, "gloss.c"}};
         vn_udfSetShader(instance, shader);
@@ -51,14 +52,14 @@ class ShaderSceneText : public CurrentScene
 
     static custom_value_struct text(const char *name, const char *value)
     {
-        custom_value_struct item = sampleItem(name, 0);
+        custom_value_struct item = sampleItem(name, VN_CUSTOM_TEXT);
         item.text = const_cast<char *>(value);
         return item;
     }
 
     static custom_value_struct number(const char *name, float value)
     {
-        custom_value_struct item = sampleItem(name, 1);
+        custom_value_struct item = sampleItem(name, VN_CUSTOM_FLOAT);
         item.fvalue = value;
         return item;
     }
@@ -69,7 +70,7 @@ class ShaderSceneText : public CurrentScene
         written.take();
         testing::internal::CaptureStderr();
         testing::internal::CaptureStdout();
-        VN_udfOutputToMI(dict, instance, 1);
+        VN_udfOutputToMI(dict, instance, /*frame=*/1);
         testing::internal::GetCapturedStdout();
         messages = testing::internal::GetCapturedStderr();
         return written.take();
@@ -85,7 +86,7 @@ TEST_F(ShaderSceneText, Parameters)
     declare({{"size", VN_SHTOKEN_SCALAR}, {"note", VN_SHTOKEN_STRING},
                            {"axis", VN_SHTOKEN_VECTOR}, {"tint", VN_SHTOKEN_COLOR},
                            {"base", VN_SHTOKEN_RGBA},   {"count", VN_SHTOKEN_INTEGER}});
-    custom_value_struct colour = sampleItem("base", 4);
+    custom_value_struct colour = sampleItem("base", VN_CUSTOM_COLOUR);
     colour.color[1] = 0.5f;
     const struct {
         const char *what;
@@ -127,9 +128,9 @@ TEST_F(ShaderSceneText, ValuesNeverBecomeStatements)
     EXPECT_EQ("\t\"size\"\t1.5\n", output({text("size", " 1.5 ")}));
     EXPECT_EQ("#\t\"old\"\ta link b\n", output({text("old", "a\nlink b")}));
 
-    VN_udfSetActive(instance, 1);
+    VN_udfSetActive(instance, /*active=*/1);
     output({text("map", "a\"\nlink \"evil.so")});
-    VN_udfGenerateTextureDefs(1, instance);
+    VN_udfGenerateTextureDefs(/*frame=*/1, instance);
     EXPECT_EQ("color texture _user_map_00000001_map \"a' link 'evil.so.pic\"\n\n\n", written.take());
 }
 
@@ -140,10 +141,10 @@ TEST_F(ShaderSceneText, PicturesAreNamedAlikeWhereTheyAreUsed)
         output({text("still.file", "/p/wood"), text("film", "/p/fire"), text("still", " ")});
     EXPECT_EQ("\t\"still\"  _user_map_00000001_still,\n\t\"film\"  _user_map_00000001_film\n", used);
 
-    VN_udfGenerateTextureDefs(12, nullptr);
+    VN_udfGenerateTextureDefs(12, /*instance=*/nullptr);
     EXPECT_EQ("\n\n", written.take()) << "the instance isn't active";
-    VN_udfSetActive(instance, 1);
-    VN_udfGenerateTextureDefs(12, nullptr);
+    VN_udfSetActive(instance, /*active=*/1);
+    VN_udfGenerateTextureDefs(12, /*instance=*/nullptr);
     EXPECT_EQ("color texture _user_map_00000001_still \"/p/wood.pic\"\n"
               "color texture _user_map_00000001_film \"/p/fire.12.pic\"\n\n\n",
               written.take());

@@ -67,8 +67,8 @@ TEST_F(ShaderInstance, DescriptionsCountTheirActiveUsers)
     EXPECT_STREQ("metal/brass.mat", shader->name);
     EXPECT_EQ(VN_SHADERTYPE_MATERIAL, instance->shaderType);
 
-    VN_udfSetActive(instance, 1);
-    VN_udfSetActive(instance, 1);
+    VN_udfSetActive(instance, /*active=*/1);
+    VN_udfSetActive(instance, /*active=*/1);
     EXPECT_EQ(1, shader->activeCount);
     __VN_UDF *copy = VN_udfCopy(instance);
     EXPECT_EQ(2, shader->activeCount);
@@ -77,7 +77,7 @@ TEST_F(ShaderInstance, DescriptionsCountTheirActiveUsers)
 
     copy->internal = 1;
     EXPECT_EQ(nullptr, VN_udfCopy(copy));
-    VN_udfSetActive(copy, 0);
+    VN_udfSetActive(copy, /*active=*/0);
     EXPECT_EQ(0, copy->active);
     EXPECT_EQ(2, shader->activeCount) << "internal ones don't count";
     copy->internal = 0;

@@ -231,7 +231,7 @@ TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
         VN_glbDuplic.shapeAnim = given.copyShapes;
         VN_glbDuplic.geometryCurr = given.copyEvaluated;
 
-        __VN_Model *copy = VN_modelCopyNode(curve, 0);
+        __VN_Model *copy = VN_modelCopyNode(curve, /*single=*/0);
         EXPECT_EQ(copy->nbdef, 1);
         EXPECT_EQ(positionOf(copy->data[0]), given.expected)
             << given.shapes << given.copyShapes << given.copyEvaluated;

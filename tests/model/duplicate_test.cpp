@@ -89,7 +89,7 @@ TEST(Duplicate, ATransformationKeepsItsPlaceUnderAnyFather)
 TEST(Duplicate, UserDataIsCopiedNodeByNode)
 {
     __VN_Model *from = add("from", nullptr), *to = add("to", nullptr);
-    from->userData = note("colour", "red", note("size", "10", nullptr));
+    from->userData = note("colour", "red", note("size", "10", /*next=*/nullptr));
     from->vrtUserKl = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
     from->vrtUserKl->nbPoints = 2;
     from->type = VN_MODELTYPE_FACE; // its points are named by contour and point
@@ -97,7 +97,7 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
     from->vrtUserKl->indexes[1] = 42;
     from->vrtUserKl->indexes[3] = 7;
     from->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(2, sizeof(__VN_UserNode *)));
-    from->vrtUserData[1] = note("weight", "heavy", nullptr);
+    from->vrtUserData[1] = note("weight", "heavy", /*next=*/nullptr);
 
     VN_userDataCopyFromSetup(from->userData, &to->userData);
     VN_vrtPolUserDataCopyFromSetup(from, to);

@@ -8,27 +8,31 @@ TEST(DisplayProperties, ModesSetWhatTheyImply)
 {
     const struct {
         int mode, type, shade, textured, matte;
-    } cases[] = {{4, 4, 0, 0, 0},       {8, 8, 1, 0, 0},       {0xc, 0xc, 1, 0, 0},
-                 {0x10, 0x10, 1, 1, 0}, {0x88, 0x10, 1, 1, 1}, {0x1000, 0x1000, 1, 1, 0}};
+    } cases[] = {{VN_DRAW_WIRE, VN_DRAW_WIRE, 0, 0, 0},
+                 {VN_DRAW_SHADED, VN_DRAW_SHADED, 1, 0, 0},
+                 {VN_DRAW_WIRE | VN_DRAW_SHADED, VN_DRAW_WIRE | VN_DRAW_SHADED, 1, 0, 0},
+                 {VN_DRAW_TEXTURED, VN_DRAW_TEXTURED, 1, 1, 0},
+                 {VN_DRAW_SHADED | VN_DRAW_MATTE, VN_DRAW_TEXTURED, 1, 1, 1},
+                 {VN_DRAW_BY_ELEMENT, VN_DRAW_BY_ELEMENT, 1, 1, 0}};
 
     VN_GraphicProps props = {};
     VN_GpropsInit(&props);
-    for (const auto &given : cases) { // the last two modes are invalid and keep the former one
+    for (const auto &given : cases) { // the last two keep some settings of the former one
         EXPECT_EQ(VN_gpropsSetDisplayMode(&props, given.mode), 0);
         EXPECT_EQ(props.dispType, given.type) << given.mode;
         EXPECT_EQ(props.material.shade, given.shade) << given.mode;
         EXPECT_EQ(props.texture.active, given.textured) << given.mode;
         EXPECT_EQ(props.material.matte, given.matte) << given.mode;
     }
-    EXPECT_EQ(VN_gpropsSetDisplayMode(&props, 5), 16);
-    EXPECT_EQ(VN_gpropsSetDisplayMode(nullptr, 4), 16);
-    EXPECT_EQ(props.dispType, 0x1000);
+    EXPECT_EQ(VN_gpropsSetDisplayMode(&props, 5), VN_DRAW_BAD_MODE);
+    EXPECT_EQ(VN_gpropsSetDisplayMode(nullptr, VN_DRAW_WIRE), VN_DRAW_BAD_MODE);
+    EXPECT_EQ(props.dispType, VN_DRAW_BY_ELEMENT);
 }
 
 TEST(DisplayProperties, KeepTheirBackgroundWithoutAPalette)
 {
     const VN_RGBA background = VN_GPROPS.wireBg;
-    VN_gpropsSetPaletteEntries(nullptr, /*on=*/1);
+    VN_gpropsSetPaletteEntries(/*entries=*/nullptr, /*on=*/1);
     EXPECT_EQ(VN_GPROPS.wireBg.red, background.red);
     EXPECT_EQ(VN_GPROPS.palette, nullptr);
 }

@@ -112,7 +112,7 @@ TEST_F(Deletion, RecordsNothingWhileAStepIsReplayed)
 
 TEST_F(Deletion, EndsWhatAModelDidForOthers)
 {
-    // A model that is the reference of a manipulation mode, is listed by a light and is driven by two speed controls
+    // A model that is the reference of a manipulation mode, is listed by a light and has a speed control
     __VN_Model *model = make("model"), *control = make("control"), *second = make("second");
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     models = {control, second};
@@ -123,8 +123,7 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     models = {control};
 
     const int index = vn_elementOf(model)->index;
-    for (__VN_Model *each : {second})
-        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(each)->index, index, VN_REL_VELOCITY_CONTROL);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(second)->index, index, VN_REL_VELOCITY_CONTROL);
     lamp->selective = 1;
     lamp->selectiveCount = index + 1;
     lamp->selectiveList = static_cast<int32_t *>(calloc(size_t(index) + 1, sizeof(int32_t)));

@@ -106,7 +106,7 @@ TEST_F(Selection, ReachesAsFarAsItsModeSays)
 
 TEST_F(Selection, OfAJointTakesItsWholeChain)
 {
-    const Chain chain({1, 1}, false);
+    const Chain chain({1, 1}, /*spatial=*/false);
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *part : {chain.joint(1), chain.effector()}) {
         VN_graflistSelectData(list, part, VN_SELECT_BRANCH);
@@ -202,7 +202,7 @@ TEST_F(StatusText, NamesWhatWasSelectedSinceTheLastOne)
     select("cube", VN_SELECT_BRANCH);
     EXPECT_STREQ(VN_selectedString(nullptr), ": cube1[Br]");
 
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     select("cone", VN_SELECT_NODE);
     EXPECT_STREQ(VN_selectedString(nullptr), " Multi: cone1");
     select("ring", VN_SELECT_NODE);

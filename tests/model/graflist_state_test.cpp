@@ -98,13 +98,13 @@ TEST_F(States, SingleSelectionKeepsALoneNode)
 {
     list->multiSelect = 1;
     fill("20 21 20");
-    VN_graflistSetMultiSelection(list, 0);
+    VN_graflistSetMultiSelection(list, /*on=*/0);
     EXPECT_EQ(states(), "20 21 20");
     EXPECT_EQ(list->lastSelected, nodes[1]);
 
     list->multiSelect = 1;
     fill("21 21 20");
-    VN_graflistSetMultiSelection(list, 0);
+    VN_graflistSetMultiSelection(list, /*on=*/0);
     EXPECT_EQ(states(), "20 20 20");
     EXPECT_EQ(list->lastSelected, nullptr);
 }

@@ -58,9 +58,9 @@ TEST(Model, StartsAsItsOwnRootWithItsDefaults)
     EXPECT_EQ(plain->name, "obj" + std::to_string(uint16_t(before + 2)));
     EXPECT_EQ(plain->latdep, plain);
     EXPECT_EQ(plain->elem, -1);
-    EXPECT_EQ(plain->changed, 0x3eu);
-    EXPECT_EQ(plain->changedHw, 0x3eu);
-    EXPECT_EQ(plain->renderFlags, 7);
+    EXPECT_EQ(plain->changed, uint32_t(VN_CHANGED_AT_START));
+    EXPECT_EQ(plain->changedHw, uint32_t(VN_CHANGED_AT_START));
+    EXPECT_EQ(plain->renderFlags, VN_SEEN_BY_ALL);
     EXPECT_EQ(plain->matte, 1.0f);
     EXPECT_EQ(plain->gmat[3][3], 1.0f);
     EXPECT_EQ(plain->gscl.y, 1.0f);
@@ -169,8 +169,8 @@ TEST_F(Tree, RenamingWithTheOwnNameOnlyMarks)
     a->changedHw = 0;
     VN_modelChangeName(a, a->name);
     EXPECT_STREQ(a->name, "a");
-    EXPECT_EQ(a->changed, 1u);
-    EXPECT_EQ(a->changedHw, 1u);
+    EXPECT_EQ(a->changed, uint32_t(VN_CHANGED_NAME));
+    EXPECT_EQ(a->changedHw, uint32_t(VN_CHANGED_NAME));
 
     VN_modelChangeName(a, "axle");
     EXPECT_STREQ(a->name, "axle");

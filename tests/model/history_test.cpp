@@ -44,7 +44,7 @@ struct History : CurrentScene {
 TEST_F(History, KeepsTheNewestSteps)
 {
     vn_historySetLevels(5);
-    remove(0, 4);
+    remove(/*first=*/0, 4);
     EXPECT_EQ(names(VN_CHAP_MODELS), "(a) (b) (c) (d) (e) f g");
     remove(5, 6);
     EXPECT_EQ(names(VN_CHAP_MODELS), "- - (c) (d) (e) (f) (g)");
@@ -73,7 +73,7 @@ TEST_F(History, CountsAGroupAsOneStep)
 {
     EXPECT_EQ(VN_historyOpenCluster(), 1);
     EXPECT_EQ(VN_historyOpenCluster(), 0);
-    remove(0, 2);
+    remove(/*first=*/0, 2);
     EXPECT_EQ(VN_historyCloseCluster(), 1);
     EXPECT_EQ(VN_historyCloseCluster(), 0);
     remove(3, 6);
@@ -83,7 +83,7 @@ TEST_F(History, CountsAGroupAsOneStep)
 TEST_F(History, HoldsNothingWhileItIsOff)
 {
     VN_historySetActive(0);
-    remove(0, 1);
+    remove(/*first=*/0, /*last=*/1);
     EXPECT_EQ(names(VN_CHAP_MODELS), "- - c d e f g");
 }
 

@@ -88,11 +88,11 @@ TEST(Mirror, ABranchHasItsImageBehindThePlane)
 // The mirrored chain stands like the original, and bends the mirrored way towards a mirrored goal.
 TEST(Mirror, TheImageOfAChainBendsTheOtherWay)
 {
-    Chain chain({2, 1.5f, 1}, true);
+    Chain chain({2, 1.5f, 1}, /*spatial=*/true);
     chain.standAtOrigin();
     chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0.2f, 0.5f}});
     const VN_Plane plane = {{1, 0, 0}, {1, 1, 0}};
-    __VN_Model *image = VN_modelSymmetry(chain.root(), &plane, 1);
+    __VN_Model *image = VN_modelSymmetry(chain.root(), &plane, /*branch=*/1);
 
     const auto expectSamePose = [&] {
         const __VN_Model *part = image;

@@ -103,7 +103,7 @@ TEST_F(Points, OfSampledCurvesAreCountedAsDrawn)
         const char *name;
     } cases[] = {{curve(VN_SPLINETYPE_LINEAR, 4), 1, 4, "linear"},
                  {bent, 1, 12, "bezier with a straight segment"},
-                 {curve(VN_SPLINETYPE_BEZIER, 1), 0, 1, "one key"},
+                 {curve(VN_SPLINETYPE_BEZIER, /*keys=*/1), 0, 1, "one key"},
                  {curve(VN_SPLINETYPE_BSPLINE, 5), 1, 21, "b-spline"},
                  {closed, 1, 51, "closed b-spline"},
                  {curve(VN_SPLINETYPE_CARDINAL, 3), 0, 0, "no segment"}};
@@ -147,14 +147,14 @@ TEST_F(Points, AreDividedByTheirWeights)
 
     const VN_Vector there = {5, 0, 0};
     const auto *points = static_cast<__VN_NurbsCrv *>(model->data[0])->points;
-    VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0, 1,
-                     &there);
+    VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0,
+                     /*vertex=*/1, &there);
     EXPECT_EQ(points[1].x, 10); // the weight is kept
     vn_editedPointsMoved(model->data[0], VN_MODELTYPE_NURBS_CURVE);
     EXPECT_EQ(points[0].x, 0) << "the others stay";
     vertex = {5, 0, 0, 3, 0};
-    VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0, 1,
-                       &vertex);
+    VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, /*shape=*/0,
+                       /*vertex=*/1, &vertex);
     EXPECT_EQ(points[1].w, 3);
     EXPECT_EQ(points[1].x, 15);
 }
@@ -243,7 +243,7 @@ TEST_F(Points, AreReachedThroughElements)
             entry.error)
             << entry.name;
         VN_Vector *read = VN_elemGetVertex(dict, entry.elem, entry.chapter, entry.geom, entry.shape,
-                                           entry.vertex, nullptr, nullptr);
+                                           entry.vertex, /*out=*/nullptr, /*tagged=*/nullptr);
         EXPECT_EQ(read != nullptr, entry.error == 0) << entry.name;
         EXPECT_EQ(read ? read->y : 8, 8) << entry.name;
         free(read);
@@ -267,7 +267,7 @@ TEST_F(Points, StandWhereTheDeformedGeometryDoes)
     EXPECT_EQ(walk(VN_modelTraverseCVs, model), 1);
     EXPECT_EQ(visited[1].x, 11);
     EXPECT_EQ(visited[1].y, 0);
-    walk(VN_modelTraverseCVs, model, true);
+    walk(VN_modelTraverseCVs, model, /*own=*/true);
     EXPECT_EQ(visited[1].y, 5);
 
     model->latdep = model;

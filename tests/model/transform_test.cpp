@@ -11,6 +11,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/errors.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
@@ -95,7 +96,7 @@ TEST_F(Family, UpdatesLaterBrothersUnlessToldNotTo)
     VN_modelCreateParentship(father, brother);
 
     brother->trans = {0, 5, 0};
-    VN_viewerUpdOpt = 2;
+    VN_viewerUpdOpt = 2; // transformations reach only the subtree
     VN_modelUpdateSonState(father, son, VN_WITH_SUBTREE);
     EXPECT_TRUE(near(brother->gtrs, {0, 0, 0}));
 
@@ -233,15 +234,15 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     const VN_Vector turn = {0, 0, 7}, step = {1, 0, 0}, aboutX = {1, 0, 0};
 
     VN_glbManip.rotateMode = VN_MANIP_ADD;
-    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(near(son->vrot, {0, 0, 14})); // whole turns are kept
 
     const VN_Vector straight = {0, 0, 0};
     VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_glbManip.rotateMode = VN_MANIP_GBL;
     son->changed = 0;
-    VN_modelAddRotation(nullptr, son, &aboutX, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &aboutX, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION);
     // A turn about the world's X axis, which is the father's -Y axis
     EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
@@ -251,7 +252,7 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_matrixXyzRotation(&all, turned);
     VN_matrixMultiplySub3(son->grot, turned, turned);
-    VN_modelAddRotation(nullptr, son, &all, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &all, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_Vector there, expected;
     VN_vectorMultiplyMatrix(&tip, son->grot, &there, 1);
     VN_vectorMultiplyMatrix(&tip, turned, &expected, 1);
@@ -311,17 +312,22 @@ TEST_F(Family, ChainPartsAreRefusedWhatWouldTearThem)
         VN_SelectMode mode;
         int refusal;
     } cases[] = {
-        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_NODE, 105},
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_NODE,
+         VN_ERR_JOINT_TURNED_ALONE},
         {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_BRANCH, 0},
-        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_BRANCH, 109},
-        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_NODE, 106},
-        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_NODE, 108},
-        {VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE, 103},
-        {VN_MODELTYPE_NULL, VN_ALGO_DYN_EFFECTOR, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_NODE, 110},
-        {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE, 100},
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_BRANCH, VN_ERR_JOINT_MOVED},
+        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_NODE,
+         VN_ERR_CHAIN_ROOT_TURNED_ALONE},
+        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_NODE,
+         VN_ERR_CHAIN_ROOT_MOVED_ALONE},
+        {VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE,
+         VN_ERR_SKELETON_SCALED_ALONE},
+        {VN_MODELTYPE_NULL, VN_ALGO_DYN_EFFECTOR, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_NODE,
+         VN_ERR_EFFECTOR_MOVED_ALONE},
+        {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE, VN_ERR_META_SYSTEM_ALONE},
         {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_BRANCH, 0},
         {VN_MODELTYPE_NULL, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE, 0},
-        {VN_MODELTYPE_NULL, 0, 7, VN_SELECT_NODE, 23},
+        {VN_MODELTYPE_NULL, 0, 7, VN_SELECT_NODE, VN_ERR_PARAMETER},
     };
 
     __VN_Model *model = VN_modelAllocate("part");

@@ -159,11 +159,11 @@ TEST_F(Shader, OnlyPartsOfLibrariesAreBuilt)
                                           "CFLAGS -g\nLDFLAGS -g\nCCOMP cc\n_END\n");
     VN_CustomShader *second = add("b.mat", "_SHADER_LINKS\nCODE shared.c\nCODE /evil.c\nCODE own.c\n_END\n");
     VN_CustomShader *idle = add("c.mat", "_SHADER_LINKS\nCODE idle.c\n_END\n");
-    VN_shaderSetActive(first, 1);
-    VN_shaderSetActive(second, 1);
-    VN_shaderSetActive(idle, 1);
-    VN_shaderSetActive(idle, 0);
-    VN_shaderSetActive(idle, 0);
+    VN_shaderSetActive(first, /*active=*/1);
+    VN_shaderSetActive(second, /*active=*/1);
+    VN_shaderSetActive(idle, /*active=*/1);
+    VN_shaderSetActive(idle, /*active=*/0);
+    VN_shaderSetActive(idle, /*active=*/0);
 
     const std::string src = "code \"" + path("glazes/src/");
     VN_shaderGenerateCodes(nullptr);
@@ -195,8 +195,8 @@ TEST_F(Shader, AnimatedValuesSurviveTheirText)
     custom_value_struct *height = dialog->values.next, *speed = height->next;
     speed->fvalue = 3.1e-5f;
     height->fcv[0] = VN_fcurveAllocate(0, height);
-    VN_fcurveAddKey(height->fcv[0], VN_fkeyCreate(0.5f, 2, 0, 0, VN_INTERP_LINEAR));
-    VN_fcurveAddKey(height->fcv[0], VN_fkeyCreate(1, 4, 0, 0, VN_INTERP_FLAT));
+    VN_fcurveAddKey(height->fcv[0], VN_fkeyCreate(0.5f, 2, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(height->fcv[0], VN_fkeyCreate(1, 4, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_FLAT));
     height->fcv[0]->postExtrap = VN_EXTRAP_CYCLE;
     char *text = VN_cusEncodeDataString(dialog, 0, nullptr);
     EXPECT_NE(nullptr, strstr(text, "_DATA 2 0.5 1\nheight 2 4\nspeed 0.000031 0.000031\n")) << text;

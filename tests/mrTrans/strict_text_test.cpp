@@ -62,7 +62,7 @@ class StrictText : public Translation
         VN_edModelSetMaterial(models.back(), spots);
         static_cast<VN_Mesh *>(models.back()->definition)->polygons[1].material = 1;
         addSurface("box", spots, points, {{0, 1, 2}, {0, 2, 3}})->bboxDisp = 1;
-        addSurface("bare", nullptr, points, {{0, 1, 2, 3}});
+        addSurface("bare", /*material=*/nullptr, points, {{0, 1, 2, 3}});
         for (__VN_Material *material : {glaze, plain, spots})
             addPatch(material);
         for (__VN_Model *model : models)
@@ -79,7 +79,8 @@ class StrictText : public Translation
     {
         VN_udfDisposeAll();
         VN_defaultControl.tracer.mrnlnshd = VN_defaultControl.tracer.mrnotshd = 0;
-        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                            /*writeList=*/0, nullptr);
         Translation::TearDown();
     }
 
@@ -96,8 +97,8 @@ class StrictText : public Translation
         VN_patchUpdateSurface(patch);
         __VN_Model *model = newModel("cloth");
         VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
     }
 
     // Adds a custom shader, which takes the ray tracer's default parameters or not.
@@ -116,7 +117,7 @@ class StrictText : public Translation
         VN_shaderInitialize(shader, file.c_str(), "glazes", vn_shdChapInfoFromChapId(chapter(kind)));
         VN_shaderGetDialog(shader);
         vn_udfSetShader(instance, shader);
-        VN_udfSetActive(instance, 1);
+        VN_udfSetActive(instance, /*active=*/1);
         return instance;
     }
 
@@ -221,16 +222,18 @@ TEST_F(StrictText, HoldsTogetherWithShadersOfTheUser)
         attachShader(VN_CHAP_MATERIALS, material, VN_CHAP_VOLUME_SHADERS, "smoke" + end, takesDefaults);
         mustHold("materials");
     }
-    attachShader(VN_CHAP_TEXTURES2D, 0, VN_CHAP_TEXTURE2D_SHADERS, "grain", true);
-    attachShader(VN_CHAP_TEXTURES2D, 3, VN_CHAP_ENVIRON_SHADERS, "dome", true);
-    attachShader(VN_CHAP_TEXTURES3D, 0, VN_CHAP_TEXTURE3D_SHADERS, "veins", true);
+    attachShader(VN_CHAP_TEXTURES2D, 0, VN_CHAP_TEXTURE2D_SHADERS, "grain", /*takesDefaults=*/true);
+    attachShader(VN_CHAP_TEXTURES2D, 3, VN_CHAP_ENVIRON_SHADERS, "dome", /*takesDefaults=*/true);
+    attachShader(VN_CHAP_TEXTURES3D, 0, VN_CHAP_TEXTURE3D_SHADERS, "veins", /*takesDefaults=*/true);
     const int lamp = vn_elementOf(lights[0])->index;
-    attachShader(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", true);
+    attachShader(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", /*takesDefaults=*/true);
     mustHold("textures and lights");
 
     const int sceneIndex = VN_elemdictCreateDefaultDsc(dict)->index;
-    __VN_UDF *lens[] = {attachShader(VN_CHAP_SCENES, sceneIndex, VN_CHAP_CAMERA_SHADERS, "fisheye", true)};
-    __VN_UDF *output[] = {attachShader(VN_CHAP_SCENES, sceneIndex, VN_CHAP_OUTPUT_SHADERS, "glow", false)};
+    __VN_UDF *lens[] = {
+        attachShader(VN_CHAP_SCENES, sceneIndex, VN_CHAP_CAMERA_SHADERS, "fisheye", /*takesDefaults=*/true)};
+    __VN_UDF *output[] = {
+        attachShader(VN_CHAP_SCENES, sceneIndex, VN_CHAP_OUTPUT_SHADERS, "glow", /*takesDefaults=*/false)};
     VN_defaultControl.tracer.mrlenshd = lens;
     VN_defaultControl.tracer.mroutshd = output;
     VN_defaultControl.tracer.mrnlnshd = VN_defaultControl.tracer.mrnotshd = 1;

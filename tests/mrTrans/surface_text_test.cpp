@@ -145,8 +145,8 @@ class SurfaceTexts : public Translation
         VN_edModelSetLTexture3D(red, marble);
         __VN_Model *model = newModel(what);
         VN_modelAddDefinition(model, type, geometry);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, red, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, red, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         for (const float side : {1.f, -1.f}) {
             SCOPED_TRACE(testing::Message() << what << ", side " << side);
             model->scal.x = side;

@@ -67,7 +67,7 @@ TEST_F(TracerRun, TellsOfShadersWhoseLibraryIsNotHere)
     VN_edAddUDF(materials.back(), chapter(VN_CHAP_MATERIALS), instance);
     materials.back()->materialShader = instance;
 
-    VN_udfSetActive(instance, 1);
+    VN_udfSetActive(instance, /*active=*/1);
     std::string told = testing::internal::GetCapturedStderr();
     for (int i = 0; i < 2; ++i)
         told += run();
@@ -95,7 +95,7 @@ TEST_F(TracerRun, ShadersInUseTakePart)
         VN_CustomShader *shader = VN_shaderAllocate();
         VN_shaderInitialize(shader, file.c_str(), "glazes", vn_shdChapInfoFromChapId(chapter(kind)));
         vn_udfSetShader(instance, shader);
-        VN_udfSetActive(instance, 1);
+        VN_udfSetActive(instance, /*active=*/1);
         VN_edAddUDF(red, chapter(VN_CHAP_MATERIALS), instance);
         return instance;
     };
@@ -116,12 +116,13 @@ TEST_F(TracerRun, ShadersInUseTakePart)
 
     red->materialShader = red->volumeShader = nullptr;
     VN_udfDisposeAll();
-    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], 0, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                        /*writeList=*/0, nullptr);
 }
 
 TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)
 {
-    __VN_Model *runner = addSquare("runner", nullptr, 1, 0);
+    __VN_Model *runner = addSquare("runner", /*material=*/nullptr, 1, 0);
     animate(runner, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, 100}});
     VN_defaultControl.rstrtfrm = 5;
     VN_defaultControl.rendfrm = 6;
@@ -163,7 +164,7 @@ TEST_F(TracerRun, FieldsAreThoseOfTheOtherRenderer)
 TEST_F(TracerRun, BadTracersAreTold)
 {
     // The scene text is longer than the buffer of a pipe.
-    addSphere("ball", nullptr, {0, 0, -3}, 1, 200);
+    addSphere("ball", /*material=*/nullptr, {0, 0, -3}, 1, 200);
     const struct {
         const char *what, *script, *told;
     } cases[] = {

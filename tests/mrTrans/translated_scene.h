@@ -53,8 +53,8 @@ class Translation : public RenderedScene
     int translate(int mode = VN_TRACER_SCENE_FILE)
     {
         VN_ElemDict render;
-        __VN_Elem *material = VN_createRenderDictionary(dict, &render, 1, 1);
-        VN_mentalShaderScan(&render, &VN_defaultControl, 1);
+        __VN_Elem *material = VN_createRenderDictionary(dict, &render, /*expand=*/1, /*addDefault=*/1);
+        VN_mentalShaderScan(&render, &VN_defaultControl, /*wholeScene=*/1);
         VN_Camera *cameras = &camera;
         VN_renderExecuteParms parms = {};
         parms.renderDict = &render;
@@ -76,7 +76,7 @@ class Translation : public RenderedScene
         }
         messages = testing::internal::GetCapturedStderr();
         VN_cleanupTranslator(&parms);
-        VN_deleteRenderDictionary(dict, &render, material, 1);
+        VN_deleteRenderDictionary(dict, &render, material, /*expanded=*/1);
         return status;
     }
 

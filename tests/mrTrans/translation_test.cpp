@@ -50,16 +50,16 @@ TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
     __VN_Material *red = paint("red", 1, 0, 0);
     __VN_Model *father = addSquare("father", red, 1, 0),
                *son = addSurface("son", red, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
-    VN_edAddModel(son, nullptr, 0);
+    VN_edAddModel(son, /*node=*/nullptr, /*rename=*/0);
     link(son, father);
     const VN_Vector position = {1, 2, 0}, above = {0, 3, 1};
-    VN_modelSetTranslation(father, &position, VN_SELECT_BRANCH, 0);
-    VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(father, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
     for (int i = 0; i < 8; ++i)
         lattice->points[i].x += 0.5f;
-    vn_modelPutIntoLattice(father, true, lattice);
+    vn_modelPutIntoLattice(father, /*branch=*/true, lattice);
 
     const std::string scene = text();
     EXPECT_NE(std::string::npos, between(scene, "object \"_son\"", "# ")
@@ -67,7 +67,7 @@ TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
                                            "\t\t\t2.500000\t5.000000\t-9.000000\n"
                                            "\t\t\t2.500000\t6.000000\t-9.000000\n"))
         << scene;
-    VN_modelRemoveLattice(father, 1, 0);
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/0);
 }
 
 TEST_F(Translation, HasTheModelsThatThePictureShows)
@@ -77,7 +77,7 @@ TEST_F(Translation, HasTheModelsThatThePictureShows)
     __VN_Model *father = addSurface("father", red, points, {{0, 1, 2}}),
                *son = addSurface("son", red, points, {{0, 1, 2}}, father),
                *matte = addSurface("matte", red, points, {{0, 1, 2}});
-    VN_edAddModel(son, nullptr, 0);
+    VN_edAddModel(son, /*node=*/nullptr, /*rename=*/0);
     link(son, father);
     const Names both = {"_father", "_son"};
     matte->matteMode = 1;
@@ -102,7 +102,7 @@ TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
         VN_splineAddPoint(&square->contour, square->contour.nbKey, &key);
     square->contour.closed = 1;
     VN_modelAddDefinition(face, VN_MODELTYPE_FACE, square);
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     // Checks for all polygons of a group that the order of their corners fits their normals.
     const auto expectOrder = [](const std::string &group) {
@@ -128,7 +128,7 @@ TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
     };
     for (const bool isInLattice : {false, true}) {
         if (isInLattice)
-            vn_modelPutIntoLattice(father, true,
+            vn_modelPutIntoLattice(father, /*branch=*/true,
                                    VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                         VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
         for (const float side : {1.f, -1.f}) {
@@ -146,7 +146,7 @@ TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
             }
         }
     }
-    VN_modelRemoveLattice(father, 1, 0);
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/0);
 }
 
 TEST_F(Translation, LoopsWithoutAreaAreNoHoles)
@@ -233,7 +233,7 @@ TEST_F(Translation, OnlyShadowsOfWhatNobodySees)
 TEST_F(Translation, NamesNeverBecomeStatements)
 {
     addSquare("a\"\nsystem \"rm", paint("b\" link \"evil", 1, 0, 0), 1, 0);
-    addSquare("a'\rsystem 'rm", nullptr, 1, 1);
+    addSquare("a'\rsystem 'rm", /*material=*/nullptr, 1, 1);
     VN_strSet(&VN_defaultControl.prescrpt, "prepare");
     VN_strSet(&VN_defaultControl.rleprefx, "shot;rm\n\"x");
     const std::string scene = text();

@@ -73,12 +73,12 @@ class DecimalComma : public InstalledEffects
     {
         __VN_Material *paint = VN_materialAllocate();
         paint->diffuse = {0.33f, 0.45f, 0.52f, 0};
-        VN_materialAssociate(box, paint, 1, 0, 0);
+        VN_materialAssociate(box, paint, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         EXPECT_TRUE(vn_objectWriteWavefront(box, path("box.obj").c_str()));
         EXPECT_EQ(
             1, vn_writeVertigoModel(box, static_cast<VN_Mesh *>(box->definition), path("box.pol").c_str()));
         std::string text = content("box.obj") + content("box.mtl") + content("box.pol");
-        if (__VN_Model *back = vn_objectReadWavefront(path("box.obj").c_str(), 0)) {
+        if (__VN_Model *back = vn_objectReadWavefront(path("box.obj").c_str(), /*orderMeshes=*/0)) {
             text += thousandths(back->nbMtrl ? back->mtrl[0]->diffuse.green : 0);
             vn_foreignModelDispose(&back);
         }
@@ -105,7 +105,7 @@ class DecimalComma : public InstalledEffects
     std::string readSetup(const std::string &name) const
     {
         _vn_Chns back;
-        if (!vn_chnReadSetup(path(name).c_str(), &back, false) || back.drivers.empty())
+        if (!vn_chnReadSetup(path(name).c_str(), &back, /*describe=*/false) || back.drivers.empty())
             return "none";
         return thousandths(back.drivers[0].frequency) + thousandths(back.drivers[0].dofs[0].scale);
     }

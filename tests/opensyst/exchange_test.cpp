@@ -49,7 +49,7 @@ class Exchange : public InstalledEffects
     {
         install(name, "Select model box\nProcess p reshape " + wish + "\n" + commands);
         const QLN_Elem picked = handleOf(box);
-        return vn_cusApply("Model", name.c_str(), &picked, 1, nullptr);
+        return vn_cusApply("Model", name.c_str(), &picked, 1, /*instance=*/nullptr);
     }
 
     float height() const { return static_cast<const VN_Mesh *>(box->definition)->vertices[0].position.y; }
@@ -182,7 +182,7 @@ TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
     }
     const vn_CusKeptAnswers answers(1 / VN_frameRate);
     for (const float frame : {4.0f, 5.0f, 4.5f}) {
-        VN_sceneUpdateItems(frame / VN_frameRate, 0, nullptr, 0);
+        VN_sceneUpdateItems(frame / VN_frameRate, 0, nullptr, /*copyBack=*/0);
         EXPECT_NEAR(former + 1, height(), 1e-5) << frame << ", which motion blur looks at";
     }
 }
@@ -230,17 +230,18 @@ TEST_F(Exchange, TheOwnShapeStaysBelowAnEffect)
                                vn_modelSaveHistoryPoints(node);
                                auto *mesh = static_cast<VN_Mesh *>(box->data[0]);
                                mesh->vertices[0].position.y += 3;
-                               VN_meshComputesPolygonNormal(mesh, -1);
-                               VN_meshComputesVertexNormal(mesh, -1);
+                               VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+                               VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
                                VN_modelTouchGeometry(box);
                            }},
                           {"a lattice, which goes again", former, former + 1,
                            [&] {
                                vn_modelSaveHistoryDeformers(node);
-                               vn_modelPutIntoLattice(box, false, vn_latticeAround(box, false, cells, kinds));
+                               vn_modelPutIntoLattice(box, /*branch=*/false,
+                                                      vn_latticeAround(box, /*branch=*/false, cells, kinds));
                            }},
                           {"frozen", former + 1, former + 1, [&] {
-                               vn_cusTransferToData(box, 0);
+                               vn_cusTransferToData(box, /*hierarchy=*/0);
                                VN_graflistDeleteGrafnode(
                                    vn_currentGrafList(),
                                    VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
@@ -257,7 +258,7 @@ TEST_F(Exchange, TheOwnShapeStaysBelowAnEffect)
             EXPECT_EQ(done ? seenThen : former + 1, height());
             VN_historyUndoRedo(!done);
         }
-        VN_historyUndoRedo(0);
+        VN_historyUndoRedo(VN_UNDO);
     }
     VN_historyDispose();
     VN_historySetActive(0);
@@ -363,7 +364,7 @@ TEST_F(Exchange, EffectsComeBackWithTagsAndValues)
     add(other, tower);
     vn_PointRun points;
     ASSERT_TRUE(vn_pointRun(tower->definition, tower->type, 0, &points));
-    vn_setTagged(points, 2, true);
+    vn_setTagged(points, 2, /*tagged=*/true);
     const std::string dialog = "Dialog\n1, \"S\", 2, 0, 0, 0, 0, 300, 200\n"
                                "1, 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n"
                                "2, 3, \"\", 0, 30, 80, 50, 0\n_SYMBOLS\nsize 1\nTag 2\n_END\n_EXCLUSIVE\n_END\n";
@@ -449,7 +450,7 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
                  planes[3].data()};
         ASSERT_TRUE(VN_pictureWrite(file.c_str(), &plain, ""));
         effect->active = 1;
-        vn_workOnPictureFile(file.c_str(), 1);
+        vn_workOnPictureFile(file.c_str(), /*frame=*/1);
         effect->active = 0;
         VN_Picture traced = {};
         ASSERT_TRUE(VN_pictureRead(file.c_str(), &traced));

@@ -255,9 +255,9 @@ TEST_F(SharedEffects, BeginAndEndInBothForms)
                                   VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
         vn_historyEndCommand();
         VN_sceneFrameUpdate(3);
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         VN_sceneFrameUpdate(4);
-        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
         VN_sceneFrameUpdate(5);
         EXPECT_STREQ("begin\nwork with data\nsave with data\nwork with data\nend with data\n"
                      "begin\nwork with data\nend with data\n",
@@ -284,7 +284,7 @@ TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)
     const float former = height();
     const QLN_Elem picked = handleOf(box);
     vn_historyBeginCommand("Effect");
-    vn_cusApply("Model", "once", &picked, 1, nullptr);
+    vn_cusApply("Model", "once", &picked, 1, /*instance=*/nullptr);
     vn_historyEndCommand();
     EXPECT_EQ(former + 5, height());
     for (const int redo : {0, 1, 0}) {

@@ -32,7 +32,7 @@ struct List {
         for (int n : numbers)
             VN_genListInsertE(list, data(n));
     }
-    ~List() { VN_genListDestroy(&list, nullptr); }
+    ~List() { VN_genListDestroy(&list, /*release=*/nullptr); }
 
     // Walks forwards and backwards, so that missing links are noticed.
     std::string text()
@@ -75,7 +75,8 @@ TEST(GenList, RemoveReturnsWhatTakesThePlace)
 {
     List list({1, 2, 3, 4});
     const auto remove = [&](int n) {
-        GenListElem *next = VN_genListRemove(list.list, VN_genListElemOf(list.list, data(n), equal), nullptr);
+        GenListElem *next =
+            VN_genListRemove(list.list, VN_genListElemOf(list.list, data(n), equal), /*release=*/nullptr);
         return next ? number(next->data) : 0;
     };
     EXPECT_EQ(remove(1), 2);
@@ -97,7 +98,7 @@ TEST(GenList, WalkGoesOnBehindARemovedElement)
         const int n = number(e->data);
         visited += std::to_string(n);
         if (n != 4)
-            VN_genListRemove(list.list, e, nullptr);
+            VN_genListRemove(list.list, e, /*release=*/nullptr);
         e = VN_genListIterNext(list.list, &atHead, &atStart);
     }
     EXPECT_EQ(visited, "34512");
@@ -113,7 +114,7 @@ TEST(GenList, WalkGoesOnWhenTheHeadIsRemoved)
          e = VN_genListIterNext(list.list, &atHead, &atStart)) {
         visited += std::to_string(number(e->data));
         if (number(e->data) < 3)
-            VN_genListRemove(list.list, e, nullptr);
+            VN_genListRemove(list.list, e, /*release=*/nullptr);
     }
     EXPECT_EQ(visited, "1234");
     EXPECT_EQ(list.text(), "3 4 ");
@@ -205,8 +206,8 @@ TEST(GenTree, LongAndDeepTreesNeedNoStack)
         last = elem;
     }
     tree->count = 1000000;
-    VN_genTreeElemDestroySubTree(&tree->root, nullptr);
+    VN_genTreeElemDestroySubTree(&tree->root, /*release=*/nullptr);
     EXPECT_EQ(tree->count, 0);
-    VN_genTreeDestroy(&tree, nullptr);
+    VN_genTreeDestroy(&tree, /*release=*/nullptr);
 }
 } // namespace

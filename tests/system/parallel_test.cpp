@@ -37,8 +37,8 @@ TEST(Parallel, WorkSeesTheCallersSceneAlsoWhenNested)
     VN_procData->grafIndex = 7;
 
     std::atomic<int> right = 0;
-    VN_parallelFor(64, 1, [&](int64_t, int64_t) {
-        VN_parallelFor(4, 1, [&](int64_t, int64_t) { right += VN_procData->grafIndex == 7; });
+    VN_parallelFor(64, /*batchSize=*/1, [&](int64_t, int64_t) {
+        VN_parallelFor(4, /*batchSize=*/1, [&](int64_t, int64_t) { right += VN_procData->grafIndex == 7; });
     });
 
     EXPECT_EQ(right, 256);
@@ -51,7 +51,7 @@ TEST(Parallel, KeptThreadsServeOneCallAfterTheOtherAndSeveralCallers)
     const auto callOften = [&] {
         const VN_KeepThreads threads;
         for (int i = 0; i < 200; ++i)
-            VN_parallelFor(16, 1, [&](int64_t first, int64_t) { sum += first; });
+            VN_parallelFor(16, /*batchSize=*/1, [&](int64_t first, int64_t) { sum += first; });
     };
     {
         const std::jthread other(callOften), third(callOften);
@@ -62,7 +62,7 @@ TEST(Parallel, KeptThreadsServeOneCallAfterTheOtherAndSeveralCallers)
     const VN_KeepThreads threads;
     EXPECT_THROW(VN_parallelFor(64, 1, [](int64_t, int64_t) { throw std::runtime_error("each"); }),
                  std::runtime_error);
-    VN_parallelFor(16, 1, [&](int64_t first, int64_t) { sum -= first; });
+    VN_parallelFor(16, /*batchSize=*/1, [&](int64_t first, int64_t) { sum -= first; });
     EXPECT_EQ(sum, 3 * 200 * 120 - 120);
 }
 
@@ -81,7 +81,7 @@ TEST(Parallel, AllThatItsThreadsTellTheUserArrives)
     constexpr int count = 4000;
     const int screen = std::exchange(VN_sysid, 1);
     const vn_CollectedErrors told;
-    VN_parallelFor(count, 1, [](int64_t i, int64_t) {
+    VN_parallelFor(count, /*batchSize=*/1, [](int64_t i, int64_t) {
         vn_printMessage(VN_SEVERITY_ERROR, "%0*d", int(20 + i % 50), int(i));
     });
     VN_sysid = screen;

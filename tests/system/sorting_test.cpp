@@ -37,7 +37,7 @@ TEST(Sorting, ExchangesAreRecordedAsTheyAlwaysWere)
         {{1, 2, 3, 4}, {{0, 3}, {0, 3}, {1, 3}, {1, 3}, {2, 3}, {2, 3}}},
     };
     for (auto [keys, expected] : cases) {
-        VN_quicksort(keys.data(), nullptr, 0, int(keys.size()) - 1, 1);
+        VN_quicksort(keys.data(), nullptr, 0, int(keys.size()) - 1, /*record=*/1);
         EXPECT_TRUE(std::is_sorted(keys.begin(), keys.end()));
         EXPECT_EQ(takeExchanges(), expected) << keys.size();
     }
@@ -57,7 +57,7 @@ TEST(Sorting, ReplayedExchangesSortAnotherArrayAlike)
         std::vector<int> replayed(keys.size());
         std::iota(replayed.begin(), replayed.end(), 0);
 
-        VN_quicksort(keys.data(), data.data(), 0, 199, 1);
+        VN_quicksort(keys.data(), data.data(), 0, 199, /*record=*/1);
         ASSERT_TRUE(std::is_sorted(keys.begin(), keys.end()));
         for (auto [a, b] : takeExchanges())
             std::swap(replayed[a], replayed[b]);
@@ -74,7 +74,7 @@ TEST(Sorting, UnluckyOrdersNeedNoStack)
     std::vector<int> keys(20000);
     std::iota(keys.begin(), keys.end(), -1);
     keys[0] = 1 << 30;
-    VN_quicksort(keys.data(), nullptr, 0, int(keys.size()) - 1, 1);
+    VN_quicksort(keys.data(), nullptr, 0, int(keys.size()) - 1, /*record=*/1);
     EXPECT_TRUE(std::is_sorted(keys.begin(), keys.end()));
     VN_swapDispose();
 }
@@ -92,7 +92,7 @@ TEST(Sorting, KeysThatAreNoNumbersComeLast)
 
     char a[] = "Zebra", b[] = "\xe9t\xe9", c[] = "ant";
     char *texts[] = {b, a, c};
-    VN_squicksort(texts, 0, 2, 0);
+    VN_squicksort(texts, 0, 2, /*record=*/0);
     EXPECT_EQ(std::string(texts[0]) + texts[1], "Zebraant");
 }
 

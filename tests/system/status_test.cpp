@@ -4,6 +4,7 @@
 #include <string>
 #include <unistd.h>
 
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 
@@ -22,8 +23,8 @@ TEST(Status, WithoutAScreenEachTextIsALine)
     VN_standaloneRenderer = 1;
     EXPECT_EQ("100%d done\nmode\n3 of 4\n", said([] {
                   VN_displayStatusError("100%d done");
-                  VN_statusDisplayMessage("mode", 4);
-                  vn_printMessage(1, "%d of %d", 3, 4);
+                  VN_statusDisplayMessage("mode", VN_SEVERITY_MODE);
+                  vn_printMessage(VN_SEVERITY_MESSAGE, "%d of %d", 3, 4);
               }));
     VN_standaloneRenderer = 0;
 }
@@ -58,10 +59,11 @@ TEST_F(StatusLog, LongEntriesBreakAtBlanksAndSlashes)
     const std::string directory = "/" + std::string(59, 'd');
     const std::string name = "/" + std::string(39, 'n');
     const std::string solid(200, 's');
-    VN_statusDisplayMessageToFileOnly((directory + name).c_str(), 3);
-    VN_statusDisplayMessageToFileOnly(solid.c_str(), 1);
-    VN_statusDisplayMessageToFileOnly((std::string(60, 'a') + " " + std::string(69, 'b')).c_str(), 2);
-    VN_statusDisplayMessageToFileOnly("a status is not logged", 0);
+    VN_statusDisplayMessageToFileOnly((directory + name).c_str(), VN_SEVERITY_ERROR);
+    VN_statusDisplayMessageToFileOnly(solid.c_str(), VN_SEVERITY_MESSAGE);
+    VN_statusDisplayMessageToFileOnly((std::string(60, 'a') + " " + std::string(69, 'b')).c_str(),
+                                      VN_SEVERITY_WARNING);
+    VN_statusDisplayMessageToFileOnly("a status is not logged", VN_SEVERITY_STATUS);
 
     EXPECT_EQ("ERROR: " + directory + "\n       " + name + "\nMessage: " + solid +
                   "\nWARNING: " + std::string(60, 'a') + "\n         " + std::string(69, 'b') + "\n",

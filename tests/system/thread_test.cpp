@@ -32,7 +32,7 @@ TEST(Thread, IsWaitedForOnce)
                 sched_yield();
             *static_cast<std::atomic<bool> *>(argument) = true;
         },
-        &done, 0);
+        &done, /*priority=*/0);
     EXPECT_EQ(1, VN_mrthreadWait(thread));
     EXPECT_TRUE(done);
     EXPECT_EQ(0, VN_mrthreadWait(thread));
@@ -59,7 +59,7 @@ TEST(Thread, WorksOnItsStartersSceneWithItsOwnRecord)
             VN_mrthreadExit(0);
             seen->copied.dictIndex = -1;
         },
-        &seen, 0));
+        &seen, /*priority=*/0));
     EXPECT_EQ(seen.fresh.dictIndex, 0);
     EXPECT_EQ(seen.copied.dictIndex, 4);
     EXPECT_EQ(seen.copied.grafIndex, 8);
@@ -94,7 +94,8 @@ TEST(Mutex, LetsOneThreadInAndComesBackFromAThreadThatEnds)
         VN_mutexLock(&mutex); // released when the thread ends
         VN_mrthreadExit(0);
     };
-    const int first = VN_mrthreadCreate(count, nullptr, 0), second = VN_mrthreadCreate(count, nullptr, 0);
+    const int first = VN_mrthreadCreate(count, /*argument=*/nullptr, /*priority=*/0),
+              second = VN_mrthreadCreate(count, /*argument=*/nullptr, /*priority=*/0);
     waitFor(first);
     waitFor(second);
     VN_mutexLock(&mutex);
@@ -141,11 +142,13 @@ TEST(Pipe, OpensFilesByItsOwnFlags)
     int descriptor, done;
     EXPECT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(), 0), 0);
     EXPECT_EQ(descriptor, -1);
-    ASSERT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(), 0x38), 1);
+    ASSERT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(),
+                                VN_PIPEIO_READ_WRITE | VN_PIPEIO_CREATE | VN_PIPEIO_TRUNCATE),
+              1);
     VN_pipeioWrite(descriptor, "ab", 2, &done);
     VN_pipeioDestroy(&descriptor);
-    EXPECT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(), 0x50), 0);
-    ASSERT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(), 0x84), 1);
+    EXPECT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(), VN_PIPEIO_CREATE | VN_PIPEIO_MUST_BE_NEW), 0);
+    ASSERT_EQ(VN_pipeioFileOpen(&descriptor, path.c_str(), VN_PIPEIO_WRITE | VN_PIPEIO_APPEND), 1);
     VN_pipeioWrite(descriptor, "cd", 2, &done);
     VN_pipeioDestroy(&descriptor);
 

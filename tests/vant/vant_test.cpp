@@ -589,7 +589,7 @@ struct ChannelUser {
         };
         const irix::Clock clock =
             irix::setClock({now, [](double seconds) { usleep(useconds_t(1e6 * (seconds + more))); }});
-        VN_chnFrameInput(kind, 0);
+        VN_chnFrameInput(kind, /*blind=*/0);
         irix::setClock(clock);
         return said;
     }
@@ -599,7 +599,7 @@ struct ChannelUser {
         int chapter, index, relation, group, found;
         __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
         const VN_FcvAccessInfo any = {1, 0, 0};
-        return VN_edElementStaticFcvGet(elem, type, &any, &relation, &group, nullptr, &found);
+        return VN_edElementStaticFcvGet(elem, type, &any, &relation, &group, /*customName=*/nullptr, &found);
     }
     int heightKeys() const
     {
@@ -620,7 +620,7 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
     VN_frameEnd = 8;
     user.click(MIDDLEMOUSE, 20);
     user.click(RIGHTMOUSE, 0);
-    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, /*blind=*/0);
 
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
     ASSERT_NE(moved, nullptr);
@@ -648,7 +648,7 @@ TEST_F(Vant, LeavesLiveRunsWithTheFrameAndTheObjectsFromBefore)
     ASSERT_LT(x, box.xmax);
     user.click(LEFTMOUSE, 3, {x + 2, x + 2, y, y});
     user.click(RIGHTMOUSE, 0);
-    VN_chnFrameInput(VN_CHN_RUN_LIVE, 0);
+    VN_chnFrameInput(VN_CHN_RUN_LIVE, /*blind=*/0);
     EXPECT_EQ(3, VN_frameCurrent);
     EXPECT_TRUE(vn_currentGrafList()->multiSelect);
     EXPECT_EQ(VN_SELECTED_NODE, user.node->selected);
@@ -668,7 +668,7 @@ TEST_F(Vant, StopsRecordingWhereverTheMouseIs)
     user.click(MIDDLEMOUSE, 10);
     user.click(LEFTMOUSE, 30, {names.xmax - 10, names.ymin + 10, names.xmax, names.ymin + 10});
     user.click(RIGHTMOUSE, 0);
-    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, /*blind=*/0);
     EXPECT_EQ(VN_activeCanvas, module);
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
     ASSERT_NE(moved, nullptr);
@@ -684,7 +684,7 @@ TEST_F(Vant, RecordsOnAfterAPause)
     for (int i = 0; i < 3; ++i)
         user.click(MIDDLEMOUSE, 10);
     user.click(RIGHTMOUSE, 0);
-    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, /*blind=*/0);
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
     ASSERT_NE(moved, nullptr);
     EXPECT_NEAR(moved->keys[0].time, VN_frameToSec(1), 0.02);
@@ -702,7 +702,7 @@ TEST_F(Vant, HoldsChannelRunsWithAKey)
     user.click(MIDDLEMOUSE, 3);
     user.click(MIDDLEMOUSE, 30);
     user.click(RIGHTMOUSE, 0);
-    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, /*blind=*/0);
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
     ASSERT_NE(moved, nullptr);
     EXPECT_GT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10));

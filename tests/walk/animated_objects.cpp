@@ -33,6 +33,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/thread.h"
 #include "core/system/vector.h"
+#include "core/tt/txt3d.h"
 #include "samples/bodies.h"
 #include "tests/database/sample_models.h"
 #include "tests/walk/scene.h"
@@ -81,7 +82,7 @@ void keyAll(__VN_Elem *elem, int chapter)
         if (fcurve *curve = VN_fcurveCheckAdd(elem, type))
             for (const int frame : {1, 20})
                 VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, now + (frame == 20 && !isWhole ? 0.125f : 0),
-                                                          0, 0, VN_INTERP_LINEAR));
+                                                          /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     });
 }
 
@@ -96,13 +97,13 @@ void keyAll(__VN_Model *model)
     keyAll(model, VN_edGetElemFromModel, VN_CHAP_MODELS);
 }
 
-__VN_Texture3D *marble(const char *name)
+__VN_Texture3D *woodTexture(const char *name)
 {
     __VN_Texture3D *texture = VN_texture3DAllocate();
     VN_strSet(&texture->name, name);
-    texture->kind = 1;
+    texture->kind = VN_SOLID_WOOD;
     VN_updTxt3dTurb(texture);
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     return texture;
 }
 
@@ -141,16 +142,16 @@ void addLooks(const std::string &pictures)
     const std::string picture =
         writePicture(pictures + "/cloth", 8, [](double x, double y) { return vector(x, 0.5, y); });
     __VN_LclMap *cloth = addPicture(dress, picture, VN_T2D_XY);
-    __VN_Texture3D *grain = marble("grain"), *cloud = marble("cloud");
+    __VN_Texture3D *grain = woodTexture("grain"), *cloud = woodTexture("cloud");
     vn_texture3Dlassociate(dress, grain);
-    VN_materialAssociate(puppet, dress, 1, 0, 0);
+    VN_materialAssociate(puppet, dress, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
     vn_texture3Dgassociate(puppet, cloud);
 
     __VN_LclMap *wrap = VN_textureAllocate();
     VN_strSet(&wrap->name, "wrap");
     VN_strSet(&wrap->picName, picture.c_str());
     VN_updTxt2dEffects(wrap);
-    VN_graflistAddData(vn_currentGrafList(), wrap, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(vn_currentGrafList(), wrap, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_textureLink(&puppet->txt, &puppet->gTxt, &puppet->nbTxt, wrap);
     VN_edModelSetGTexture2D(puppet, wrap);
     VN_global2dMapInsert(wrap, 1);
@@ -169,8 +170,8 @@ void keyCluster(__VN_Model *model)
 {
     int16_t on = 1;
     for (const int point : {1, 2})
-        VN_ctrlVertexGetSetTagged(model, point, 0, &on);
-    kluster *cluster = VN_klusterAddToList(model, strdup("grip"), 1);
+        VN_ctrlVertexGetSetTagged(model, point, /*get=*/0, &on);
+    kluster *cluster = VN_klusterAddToList(model, strdup("grip"), /*enlist=*/1);
     vn_klusterSetFromTagged(model, cluster);
     for (const float time : {0.0f, 0.5f})
         vn_clusterInsertKey(model, cluster, time);
@@ -198,8 +199,8 @@ void addDeformations()
     __VN_Model *pinched = box("pinched", {-4, 9, 0});
     int16_t on = 1;
     for (const int point : {1, 2, 5})
-        VN_ctrlVertexGetSetTagged(pinched, point, 0, &on);
-    kluster *cluster = VN_klusterAddToList(pinched, strdup("grip"), 1);
+        VN_ctrlVertexGetSetTagged(pinched, point, /*get=*/0, &on);
+    kluster *cluster = VN_klusterAddToList(pinched, strdup("grip"), /*enlist=*/1);
     vn_klusterSetFromTagged(pinched, cluster);
     for (const float time : {0.0f, 0.5f})
         vn_clusterInsertKey(pinched, cluster, time);
@@ -214,10 +215,10 @@ void addDeformations()
     __VN_Model *line = show(newModel("groove", VN_MODELTYPE_SPLINE, splineThrough(points), {-3, 9, 0}));
     __VN_Model *shell = show(newModel("shell", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {2, 9, 0}));
     __VN_Model *twofold = box("twofold", {5, 9, 0});
-    VN_Lattice *cage = vn_latticeAround(twofold, false, cells, kinds);
+    VN_Lattice *cage = vn_latticeAround(twofold, /*branch=*/false, cells, kinds);
     cage->points[0].x -= 0.5f;
-    vn_modelPutIntoLattice(twofold, false, cage);
-    vn_modelFitToCurve(twofold, line, 0);
+    vn_modelPutIntoLattice(twofold, /*branch=*/false, cage);
+    vn_modelFitToCurve(twofold, line, /*branch=*/0);
     for (const int branch : {0, 1}) {
         __VN_Model *curled = box(branch ? "curled_branch" : "curled", {-2, 9, 0});
         vn_modelFitToCurve(curled, line, branch);
@@ -232,8 +233,9 @@ void addOthers()
 {
     __VN_Model *drop = vn_newMetaballModel();
     const __VN_Model *group = vn_newMetaSystemModel();
-    VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);
-    VN_metaballAddInSystem(VN_graflistAddData(vn_currentGrafList(), drop, VN_GRAF_MODEL, 0),
+    VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL,
+                       VN_ADD_UNSELECTED);
+    VN_metaballAddInSystem(VN_graflistAddData(vn_currentGrafList(), drop, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
                            static_cast<VN_MetaSystem *>(group->definition));
     VN_modelChangeName(drop, "drip");
     keyAll(drop);
@@ -243,21 +245,21 @@ void addOthers()
     __VN_Model *gum = box("gum", {10, 9, 0});
     const int index = vn_elementOf(gum)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
-                                   VN_QuickStretchCreateData(nullptr), 1);
+                                   VN_QuickStretchCreateData(nullptr), /*active=*/1);
     gum->matte = 0.5f;
     gum->matteMode = 1;
-    gum->renderFlags = 3;
+    gum->renderFlags = VN_SEEN_BY_EYE | VN_SEEN_BY_RAYS;
     gum->renderMode = 1;
     keyAll(gum);
 
-    light *panel = addLight("panel", VN_LIGHT_POINT, {-3, 12, 5}, {0.5f, 0.5f, 0.5f}, true);
+    light *panel = addLight("panel", VN_LIGHT_POINT, {-3, 12, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/true);
     panel->area = 1;
     VN_lightValidateAreaLight(panel);
     keyAll(panel, VN_edGetElemFromLight, VN_CHAP_LIGHTS);
-    keyAll(addLight("noon", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, false), VN_edGetElemFromLight,
-           VN_CHAP_LIGHTS);
+    keyAll(addLight("noon", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, /*shadow=*/false),
+           VN_edGetElemFromLight, VN_CHAP_LIGHTS);
 
-    light *torch = addLight("torch", VN_LIGHT_SPOT, {3, 12, 5}, {0.5f, 0.5f, 0.5f}, true);
+    light *torch = addLight("torch", VN_LIGHT_SPOT, {3, 12, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/true);
     torch->interest = {20, 12, 0}; // beside the place where the walk clicks
     keyAll(torch, VN_edGetElemFromLight, VN_CHAP_LIGHTS);
     keyAll(VN_procData->camera, VN_edGetElemFromCamera, VN_CHAP_CAMERAS);
@@ -291,10 +293,12 @@ void addToValues(const std::set<std::string> &names)
                         (type >= VN_FCV_FOCAL_LENGTH && type <= VN_FCV_CONFUSION_CIRCLE);
                     if (isDependent || VN_edExprRelGetFromFcvID(dict, elem, type) ||
                         (value.type != VN_TYP_FLOAT && value.type != VN_TYP_COORD) ||
-                        VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
+                        VN_validCustomExpress(formula.c_str(), nullptr, /*nbVars=*/0, nullptr,
+                                              /*elementsMustExist=*/1))
                         return;
                     VN_Expression *expression = nullptr;
-                    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+                    VN_genCusExprParsingTree(formula.c_str(), nullptr, /*nbVars=*/0, &expression,
+                                             /*elementsMustExist=*/1, nullptr);
                     char *name = strdup(("sum" + std::to_string(++number)).c_str());
                     VN_edElementSetExpression(expression, &name, -1);
                     free(name);

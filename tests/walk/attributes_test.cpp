@@ -251,9 +251,9 @@ TEST(Attributes, AreUndoneAndDoneAgain)
                       });
                       vn_historyEndCommand();
                       const Values after = values(others);
-                      VN_historyUndoRedo(0);
+                      VN_historyUndoRedo(VN_UNDO);
                       tellDifferences(text, "Undone", values(others), before);
-                      VN_historyUndoRedo(1);
+                      VN_historyUndoRedo(VN_REDO);
                       tellDifferences(text, "Redone", values(others), after);
                   }))
             << (isSaved ? "saved" : "compared");
@@ -339,7 +339,7 @@ void tellCopy(std::ostream &text, __VN_GrafNode *node)
     VN_selectGrafnode(list, node, vn_modelOf(node) ? VN_SELECT_BRANCH : VN_SELECT_NODE);
     const std::set<const void *> before = shownObjects();
     const Values own = settingsOf(node);
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection(/*polygons=*/0, /*instance=*/0);
     evaluate();
     __VN_GrafNode *copy = list->first;
     while (copy && (copy->type != node->type || before.count(copy->data)))

@@ -69,7 +69,7 @@ __VN_GrafNode *nodeOf(__VN_Model *model)
 
 void join(__VN_Model *father, __VN_Model *son)
 {
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
 }
 
 __VN_Model *curve(const char *name, VN_Vector position)
@@ -95,29 +95,29 @@ void lattice(__VN_Model *model, bool branch)
 
 void ownLattice(__VN_Model *column)
 {
-    lattice(column, false);
+    lattice(column, /*branch=*/false);
 }
 
 void groupLattice(__VN_Model *column)
 {
-    lattice(column->father, true);
+    lattice(column->father, /*branch=*/true);
 }
 
 void groupCurve(__VN_Model *column)
 {
-    vn_modelFitToCurve(column->father, curve("groove", {0, 1, 0}), 1);
+    vn_modelFitToCurve(column->father, curve("groove", {0, 1, 0}), /*branch=*/1);
 }
 
 void groupWave(__VN_Model *column)
 {
-    addWave(curve("swell", {0, 0, 20}), column->father, 1)->velocity = 2;
+    addWave(curve("swell", {0, 0, 20}), column->father, /*branch=*/1)->velocity = 2;
 }
 
 void shapes(__VN_Model *column)
 {
     for (const int frame : {1, 10, last}) {
         vn_PointRun points;
-        vn_pointRun(column->data[0], column->type, 0, &points);
+        vn_pointRun(column->data[0], column->type, /*runIndex=*/0, &points);
         vn_writePosition(points, 0, vn_readPosition(points, 0) + VN_Vector{1, 0.5f, 0});
         vn_finishMove(column->type, column->data[0]);
         VN_modelTouchGeometry(column);
@@ -132,8 +132,9 @@ void twist(__VN_Model *column)
     if (vn_cusApply("Model", "twist", &picked, 1, &effect) <= 0 || !effect)
         throw std::runtime_error("no effect");
     for (const Key &key : {Key{1, 0}, Key{last, 60}})
-        VN_fcurveAddKey(effect->dialog.values.next->fcv[0],
-                        VN_fkeyFrameCreate(key.frame, key.value, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(
+            effect->dialog.values.next->fcv[0],
+            VN_fkeyFrameCreate(key.frame, key.value, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
 }
 
 void skin(__VN_Model *column)
@@ -155,10 +156,10 @@ void bentTrajectory(__VN_Model *column)
 {
     vn_modelCutFromFather(nodeOf(column));
     __VN_Model *orbit = curve("orbit", {0, 1, 0}),
-               *tent = show(newModel("tent", VN_MODELTYPE_NULL, nullptr, {}));
-    vn_explicitPathConnect(column, orbit, 1);
+               *tent = show(newModel("tent", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {}));
+    vn_explicitPathConnect(column, orbit, /*firstFrame=*/1);
     join(tent, orbit);
-    lattice(tent, true);
+    lattice(tent, /*branch=*/true);
 }
 
 __VN_Model *cutHole(__VN_Model *column)
@@ -173,16 +174,16 @@ __VN_Model *cutHole(__VN_Model *column)
 void lampOnHole(__VN_Model *column)
 {
     vn_modelCutFromFather(nodeOf(column));
-    light *lamp = addLight("lamp", VN_LIGHT_POINT, {3, 6, 5}, {1, 1, 1}, false);
+    light *lamp = addLight("lamp", VN_LIGHT_POINT, {3, 6, 5}, {1, 1, 1}, /*shadow=*/false);
     VN_itemSetConstraint(lamp, VN_GRAF_POINT, cutHole(column), VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     animate(column, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {last, 4}});
 }
 
 void holeOnCurve(__VN_Model *column)
 {
-    __VN_Model *tent = show(newModel("tent", VN_MODELTYPE_NULL, nullptr, {}));
+    __VN_Model *tent = show(newModel("tent", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {}));
     join(tent, column->father);
-    vn_modelFitToCurve(tent, curve("groove", {0, 1, 0}), 1);
+    vn_modelFitToCurve(tent, curve("groove", {0, 1, 0}), /*branch=*/1);
     cutHole(column);
 }
 
@@ -194,7 +195,7 @@ void restsOnCurve(__VN_Model *column)
                                      {0, -3, 0}));
     animate(deck, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {last, 25}});
     VN_itemSetConstraint(column, VN_GRAF_MODEL, deck, VN_GRAF_MODEL, VN_REL_BOUND_PLANE);
-    vn_modelFitToCurve(column, curve("groove", {0, 1, 0}), 0);
+    vn_modelFitToCurve(column, curve("groove", {0, 1, 0}), /*branch=*/0);
 }
 
 // ---- What is done to it
@@ -213,14 +214,14 @@ void nothing() {}
 void duplicate()
 {
     VN_duplicationInfoInit(1);
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection(/*polygons=*/0, /*instance=*/0);
 }
 
 void duplicateBeside()
 {
     VN_duplicationInfoInit(1);
     VN_glbDuplic.connectionTo = 2;
-    vn_duplicateSelection(0, 0);
+    vn_duplicateSelection(/*polygons=*/0, /*instance=*/0);
 }
 
 void hideForAWhile()
@@ -235,7 +236,7 @@ void hideForAWhile()
 void holdInPlace()
 {
     __VN_Model *column = findModel("column1"),
-               *post = show(newModel("post", VN_MODELTYPE_NULL, nullptr, column->gtrs));
+               *post = show(newModel("post", VN_MODELTYPE_NULL, /*geometry=*/nullptr, column->gtrs));
     VN_itemSetConstraint(column, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 }
 
@@ -269,7 +270,7 @@ std::string makeColumn(const Case &each)
     VN_standaloneRenderer = 0;
     setFrames(last);
     const auto square = [](double round, double up) { return turned(round, 1.2, 6 * up - 3); };
-    __VN_Model *group = show(newModel("group", VN_MODELTYPE_NULL, nullptr, {1, 0, 1})),
+    __VN_Model *group = show(newModel("group", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {1, 0, 1})),
                *column = show(newModel("column", VN_MODELTYPE_MESH, meshOver(8, 6, true, square), {})),
                *hat = show(newModel("hat", VN_MODELTYPE_MESH, meshOver(8, 2, true, square), {0, 4, 0}));
     join(group, column);
@@ -363,7 +364,7 @@ TEST(Combined, APoseWithoutKeyStaysWhileItIsHidden)
                   hide(other);
                   at(present);
                   const VN_Vector pose = {9, 0, 0};
-                  VN_modelSetTranslation(column, &pose, VN_SELECT_BRANCH, 0);
+                  VN_modelSetTranslation(column, &pose, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
                   hide(column);
                   run("unhide all");
                   if (column->trans.x != 9)

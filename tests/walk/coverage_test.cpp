@@ -42,7 +42,7 @@ std::set<std::string> occurring()
     const vn_WithUsersValues users(vn_currentDict());
     __VN_Model *made = VN_modelAllocate("made");
     const vn_ModelRecord plain = vn_modelRecordOf(made);
-    VN_modelDispose(&made, 0);
+    VN_modelDispose(&made, VN_WITHOUT_BROTHERS);
     vn_FieldSet fields = 0;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (__VN_Model *model = vn_modelOf(node))
@@ -62,7 +62,7 @@ const std::set<int> elsewhere = {VN_REL_GLOBAL_ENVELOPE,  VN_REL_IK_GOAL,       
 // Attributes that can't be animated have a number where others have a relation.
 bool isOfAttribute(int id)
 {
-    return id >= 4000 && id < VN_REL_SELECTION_MEMBER;
+    return id >= VN_ATTR_STATIC && id < VN_REL_SELECTION_MEMBER;
 }
 
 } // namespace

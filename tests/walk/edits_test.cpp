@@ -152,7 +152,7 @@ static void movePoint(const char *name, int point, VN_Vector by)
     __VN_Model *model = findModel(name);
     vn_modelSaveHistoryPoints(nodeOf(model));
     vn_PointRun points;
-    vn_pointRun(model->data[0], model->type, 0, &points);
+    vn_pointRun(model->data[0], model->type, /*runIndex=*/0, &points);
     vn_writePosition(points, point, vn_readPosition(points, point) + by);
     vn_finishMove(model->type, model->data[0]);
     VN_modelTouchGeometry(model);
@@ -161,22 +161,22 @@ static void movePoint(const char *name, int point, VN_Vector by)
 static void scale(const char *name, VN_Vector size)
 {
     __VN_Model *model = findModel(name);
-    VN_modelSaveHistoryTransform(nodeOf(model), 1, 0, VN_TRSFTARGET_MODEL);
-    VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, 0);
+    VN_modelSaveHistoryTransform(nodeOf(model), VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
+    VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void place(const char *name, VN_Vector where)
 {
     __VN_Model *model = findModel(name);
-    VN_modelSaveHistoryTransform(nodeOf(model), 1, 0, VN_TRSFTARGET_MODEL);
-    VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, 0);
+    VN_modelSaveHistoryTransform(nodeOf(model), VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
+    VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void tag(const char *name, std::initializer_list<int> points)
 {
     for (const int point : points) {
         int16_t on = 1;
-        VN_ctrlVertexGetSetTagged(findModel(name), point, 0, &on);
+        VN_ctrlVertexGetSetTagged(findModel(name), point, /*get=*/0, &on);
     }
 }
 
@@ -185,7 +185,7 @@ static void keyCluster(const char *name)
 {
     __VN_Model *model = findModel(name);
     tag(name, {1});
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
     vn_klusterSetFromTagged(model, cluster);
     vn_clusterInsertKey(model, cluster, 0);
     movePoint(name, 1, {0.5f, 1, 0});
@@ -243,7 +243,7 @@ static void addWoods()
         __VN_Material *wood = newMaterial(size == 2 ? "oak" : "ash", {0.7f, 0.5f, 0.3f}, 0.1f);
         __VN_LclMap *rings = addPicture(wood, walkedProgram().home / "tiles", VN_T2D_XY);
         VN_materialAssociate(show(newModel("plank", VN_MODELTYPE_MESH, octahedron(1, 1), {size, 9, 0})), wood,
-                             1, 0, 0);
+                             /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         __VN_Elem *elem = vn_elementOf(rings);
         VN_edFcvAdd(newCurve(VN_FCV_TEXTURE2D_U_SCALE, rings, VN_INTERP_LINEAR, {{1, 1}, {20, size}}), elem,
                     chapters::textures2D, elem->index);
@@ -255,9 +255,9 @@ static void addSail()
 {
     __VN_Model *mast = show(newModel("mast", VN_MODELTYPE_SPLINE,
                                      splineThrough({{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}}), {})),
-               *sail = show(newModel("sail", VN_MODELTYPE_NULL, nullptr, {}));
+               *sail = show(newModel("sail", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {}));
     animate(mast, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {20, 80}});
-    VN_edModelSetExtrusion(sail, mast, nullptr, VN_extrusionDataAllocate());
+    VN_edModelSetExtrusion(sail, mast, /*path=*/nullptr, VN_extrusionDataAllocate());
 
     int index;
     light *lamp = VN_newLight(VN_LIGHT_POINT);
@@ -282,7 +282,7 @@ static int merge(std::initializer_list<const char *> names)
                     names, [=](const char *name) { return vn_textsEqual(vn_materialOf(node)->name, name); })
                     ? VN_SELECTED_NODE
                     : VN_SELECTED_NOT;
-    return VN_materialOptimize(vn_currentDict(), 1);
+    return VN_materialOptimize(vn_currentDict(), /*selectedOnly=*/1);
 }
 
 // ---- The edits
@@ -297,10 +297,13 @@ static const Edit edits[] = {
      false},
 
     {"a metaball goes, and its son stays",
-     [] { VN_modelCreateParent(nodeOf(firstOfType(VN_MODELTYPE_METABALL)), nodeOf(findModel("plate")), 0); },
+     [] {
+         VN_modelCreateParent(nodeOf(firstOfType(VN_MODELTYPE_METABALL)), nodeOf(findModel("plate")),
+                              VN_LEAVE_FATHER);
+     },
      [] {
          __VN_GrafNode *ball = nodeOf(firstOfType(VN_MODELTYPE_METABALL));
-         VN_graflistDeleteNode(vn_currentGrafList(), ball, 0);
+         VN_graflistDeleteNode(vn_currentGrafList(), ball, /*deleteBranch=*/0);
      }},
 
     pointBesideCluster("a vertex beside a keyed cluster", "crate"),
@@ -341,10 +344,14 @@ static const Edit edits[] = {
      }},
 
     {"one more key in one curve of an effect, a straight one", addWash,
-     [] { VN_fcurveAddKey(washCurve("wet"), VN_fkeyFrameCreate(9, 3, 0, 0, VN_INTERP_LINEAR)); }},
+     [] {
+         VN_fcurveAddKey(washCurve("wet"),
+                         VN_fkeyFrameCreate(9, 3, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+     }},
     {"keys of an effect at other times", addWash,
      [] {
-         VN_fcurveAddKey(washCurve("warm"), VN_fkeyFrameCreate(15, 3, 0, 0, VN_INTERP_SPLINE));
+         VN_fcurveAddKey(washCurve("warm"),
+                         VN_fkeyFrameCreate(15, 3, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_SPLINE));
          VN_fcurveRemoveKeyIndex(washCurve("warm"), 3);
      }},
     {"an effect's colour", addWash, [] { washCurve("tint", 2)->keys[1].value = 0.9f; }},
@@ -355,12 +362,12 @@ static const Edit edits[] = {
          movePoint("sail1", 2, {0, 0.25f, 0});
      }},
     {"the outline of a surface goes", addSail,
-     [] { VN_graflistDeleteNode(vn_currentGrafList(), nodeOf(findModel("mast1")), 1); }},
+     [] { VN_graflistDeleteNode(vn_currentGrafList(), nodeOf(findModel("mast1")), /*deleteBranch=*/1); }},
     {"a light loses its keys", addSail,
      [] {
          for (__VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::lights])) {
              VN_setFcvTableEntriesFromChap(chapters::lights);
-             VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lights, elem->index, 1);
+             VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lights, elem->index, /*remove=*/1);
          }
      }},
 
@@ -372,7 +379,7 @@ static const Edit edits[] = {
      [] {
          nodeOf(findModel("crate"))->selected = VN_SELECTED_NODE;
          place("crate", {0, 2, 0});
-         VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, VN_frameCurrent, 1);
+         VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, VN_frameCurrent, /*update=*/1);
      }},
 
     {"a place and a size on a deck that rolls",

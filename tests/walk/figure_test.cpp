@@ -40,7 +40,7 @@ Film filmOf(__VN_Model *skin, const std::vector<int> &frames = {1, 7, 13, 20})
             [](VN_Vector *point, int, void **data) {
                 static_cast<std::vector<VN_Vector> *>(*data)->push_back(*point);
             },
-            &points, 0);
+            &points, /*ownMatrix=*/0);
     }
     return shots;
 }
@@ -63,7 +63,7 @@ __VN_GrafNode *nodeOf(__VN_Model *model)
 
 void join(__VN_Model *father, __VN_Model *son) // the son stays in its place
 {
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
 }
 
 void tie(__VN_Model *model, __VN_Model *to)
@@ -83,9 +83,9 @@ __VN_Model *makeFigure(bool isBoundFirst = true)
         for (const VN_Vector &direction : {VN_Vector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}})
             addBox(body, direction * along + VN_Vector{0, direction.x > 0 ? 3.0f : 0, 0}, {0.2f, 0.2f, 0.2f});
     __VN_Model *skin = show(newModel("skin", VN_MODELTYPE_MESH, meshOfFaces(body), {})),
-               *bones = show(newModel("bones", VN_MODELTYPE_NULL, nullptr, {})),
-               *ball = show(newModel("ball", VN_MODELTYPE_NULL, nullptr, {1, 4, 1})),
-               *saddle = show(newModel("saddle", VN_MODELTYPE_NULL, nullptr, {})),
+               *bones = show(newModel("bones", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {})),
+               *ball = show(newModel("ball", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {1, 4, 1})),
+               *saddle = show(newModel("saddle", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {})),
                *back = addChain({0, 0, 0}, {0, 0, 90}, 2, 1.5f),
                *leg = addChain({0, 0, 0}, {0, 0, -90}, 2, 1.5f), *arm = addChain({0, 3, 0}, {}, 2, 1.5f);
     join(back->son->son, arm);
@@ -141,7 +141,8 @@ const std::pair<const char *, std::function<Film()>> methods[] = {
      }},
     {"in a group that is moved, turned and enlarged",
      [] {
-         __VN_Model *skin = makeFigure(), *group = show(newModel("group", VN_MODELTYPE_NULL, nullptr, {}));
+         __VN_Model *skin = makeFigure(),
+                    *group = show(newModel("group", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {}));
          join(group, skin);
          const VN_Vector size = {2, 2, 2}, angles = {0.3f, 1, -0.5f}, position = {5, -3, 8};
          VN_modelSetState(group, &size, &angles, &position);
@@ -157,7 +158,7 @@ const std::pair<const char *, std::function<Film()>> methods[] = {
          __VN_Model *skin = makeFigure();
          VN_graflistUnselectAll(vn_currentGrafList());
          VN_selectGrafnode(vn_currentGrafList(), nodeOf(skin), VN_SELECT_BRANCH);
-         vn_duplicateSelection(0, 1);
+         vn_duplicateSelection(/*polygons=*/0, /*instance=*/1);
          VN_expandInstance(0);
          return filmOf(twinOf(skin));
      }},

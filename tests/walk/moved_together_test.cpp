@@ -87,7 +87,7 @@ Shapes shapes()
                 [](VN_Vector *point, int, void **data) {
                     static_cast<std::vector<VN_Vector> *>(*data)->push_back(*point);
                 },
-                &points, 0);
+                &points, /*ownMatrix=*/0);
         }
     return result;
 }
@@ -157,11 +157,11 @@ void expectFilm(std::ostream &text, const char *what, const std::function<void()
     };
     const Film after = wanted ? wanted() : Film();
     compare("", after);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     compare(", undone", before);
     if (!wanted)
         return;
-    VN_historyUndoRedo(1);
+    VN_historyUndoRedo(VN_REDO);
     compare(", done again", after);
 }
 
@@ -189,8 +189,8 @@ __VN_GrafNode *nodeOf(const std::string &name)
 
 void join(const std::string &father, const std::string &son)
 {
-    VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), 0);
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), /*cut=*/0);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
 }
 
 // A scene with live surfaces of each kind and the models that they are made from. All of these can join a group.
@@ -206,7 +206,7 @@ struct Cart {
         makeTiedScene(walkedProgram().home);
         skinExtractedCurves();
         members = liveModels();
-        name = show(newModel("cart", VN_MODELTYPE_NULL, nullptr, {7, 0, 1}, {0, 30, 10}))->name;
+        name = show(newModel("cart", VN_MODELTYPE_NULL, /*geometry=*/nullptr, {7, 0, 1}, {0, 30, 10}))->name;
         VN_matrixCopy(model()->gmat, home);
         start = onlyMembers();
     }
@@ -218,7 +218,7 @@ struct Cart {
             __VN_ExtractData which = {};
             which.inUDir = 1;
             which.location = 1 + i;
-            ribs[i] = vn_modelExtractCurve(findModel("support"), which, false);
+            ribs[i] = vn_modelExtractCurve(findModel("support"), which, /*select=*/false);
         }
         __VN_SkinningData *data = VN_skinningDataAllocate();
         data->NB_SPLINE = 2;
@@ -279,7 +279,7 @@ TEST(MovedTogether, ByAGroup)
                 text, "joined", [&] { cart.join(); }, withGroup);
             expectFilm(
                 text, "frozen", [&] { vn_freezeTransformation(nodeOf(group)); }, [&] { return cart.start; });
-            VN_historyUndoRedo(0);
+            VN_historyUndoRedo(VN_UNDO);
             expectFilm(
                 text, "keyed", [&] { cart.drive(); }, withGroup);
             const Film keyed = withGroup();
@@ -300,7 +300,8 @@ TEST(MovedTogether, ByAGroup)
                 text, "moved by hand",
                 [&] {
                     const VN_Vector size = {2, 2, 2}, angles = {0, 1, 0}, position = {5, 0, 0};
-                    VN_modelSaveHistoryTransform(nodeOf(road), 1, 0, VN_TRSFTARGET_MODEL);
+                    VN_modelSaveHistoryTransform(nodeOf(road), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
+                                                 VN_TRSFTARGET_MODEL);
                     VN_modelSetState(findModel(road.c_str()), &size, &angles, &position);
                 },
                 withGroup);
@@ -368,7 +369,7 @@ TEST(MovedTogether, ByAGroupThatStretches)
                       text, "joined", [&] { cart.join(); }, asBefore);
                   expectFilm(
                       text, "frozen", [&] { vn_freezeTransformation(nodeOf(cart.name)); }, asBefore);
-                  VN_historyUndoRedo(0);
+                  VN_historyUndoRedo(VN_UNDO);
                   expectFilm(
                       text, "left",
                       [&] {
@@ -450,7 +451,7 @@ TEST(MovedTogether, ByAGroupOfAnOlderScene)
             };
             for (const auto &each : cases) {
                 expectFilm(text, each.name, each.run, [&] { return cart.withGroup(); });
-                VN_historyUndoRedo(0);
+                VN_historyUndoRedo(VN_UNDO);
             }
         }));
 }
@@ -642,7 +643,8 @@ TEST(MovedTogether, WithFormulasThatAdd)
 
                   const auto move = [&](float distance) {
                       const VN_Vector up = {0, distance, 0};
-                      VN_modelSaveHistoryTransform(nodeOf(body), 1, 0, VN_TRSFTARGET_MODEL);
+                      VN_modelSaveHistoryTransform(nodeOf(body), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
+                                                   VN_TRSFTARGET_MODEL);
                       VN_modelSafeAddTranslation(findModel(body.c_str()), &up, 0, VN_SELECT_BRANCH, 0);
                       at(7);
                   };
@@ -657,7 +659,7 @@ TEST(MovedTogether, WithFormulasThatAdd)
                       at(7);
                       selectBranch(buoy);
                       expectFilm(text, "converted", convert, asBefore);
-                      VN_historyUndoRedo(0);
+                      VN_historyUndoRedo(VN_UNDO);
                   }
 
                   at(7);
@@ -675,7 +677,7 @@ TEST(MovedTogether, WithFormulasThatAdd)
                       models[buoy] = models.at(copy->name);
                   if (const std::string names = differing(copied, start); !names.empty())
                       text << "copied:\n" << names;
-                  VN_historyUndoRedo(0);
+                  VN_historyUndoRedo(VN_UNDO);
 
                   for (const int frame : {7, last}) {
                       at(frame);
@@ -695,7 +697,7 @@ static std::string makeWalker(std::initializer_list<bool> legs)
     VN_deleteAll();
     VN_standaloneRenderer = 0;
     const auto null = [](const char *name) {
-        return std::string(show(newModel(name, VN_MODELTYPE_NULL, nullptr, {0, 3, 9}))->name);
+        return std::string(show(newModel(name, VN_MODELTYPE_NULL, /*geometry=*/nullptr, {0, 3, 9}))->name);
     };
     const std::string body = null("body"), pole = null("pole");
     join(body, pole);
@@ -766,7 +768,7 @@ static void share(const std::string &model)
     std::filesystem::create_directory(VN_pDbiout->path + std::string("/MODELS/SHARE"));
     __VN_Elem *elem = vn_elementOf(findModel(model.c_str()));
     VN_strSet(&elem->listNode->subdir, "SHARE/");
-    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), chapters::models, elem->index, "common", 1);
+    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), chapters::models, elem->index, "common", /*shared=*/1);
 }
 
 // At the frame of a save, a leg may be too short for the place where its foot stands.
@@ -903,7 +905,7 @@ TEST_P(MovedSamples, StayTogether)
                               move(models, matrix);
                           return wanted;
                       });
-                      VN_historyUndoRedo(0);
+                      VN_historyUndoRedo(VN_UNDO);
                   }
               }));
 }

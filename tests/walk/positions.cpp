@@ -79,7 +79,7 @@ Positions positions()
                     [](VN_Vector *point, int, void **data) {
                         add(*static_cast<std::vector<float> *>(*data), {*point});
                     },
-                    &points, 0);
+                    &points, /*ownMatrix=*/0);
                 addLooks(result[LOOKS + name], model);
                 if (model->role == VN_ALGO_INSTANCE) // its matrix places the points of the master
                     for (const float *row : model->gmat)
@@ -107,7 +107,7 @@ Positions positions()
                 if (curve && curve->nbKeys > 0) {
                     fcurve probe = *curve; // reading changes the curve's cache
                     result[std::string("effect ") + effect->name].push_back(
-                        VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
+                        VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), VN_READ_ACTIVE_RANGE));
                 }
     return result;
 }

@@ -41,7 +41,7 @@ static WalkedProgram start()
     VN_DbInfo *db = nullptr;
     if (startCore(options) && openScreen(options.resources))
         VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, "walk", (home / "walk").c_str(),
-                            home.c_str(), 0);
+                            home.c_str(), /*writeList=*/0);
     if (!db)
         return {home, project, false, false};
 
@@ -65,7 +65,8 @@ static WalkedProgram start()
     VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
     VN_standaloneRenderer = 1;                             // no questions yet
     vn_edGetDirtyFlags(vn_currentDict());
-    const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0);
+    const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), /*backup=*/0, /*selectedOnly=*/0,
+                                        /*oldName=*/nullptr, /*noNameCheck=*/0);
     VN_standaloneRenderer = 0;
     fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
     return {home, project, isSaved, isPlain};
@@ -138,6 +139,6 @@ Sample loadSample(const std::string &name)
         if (file.path().extension() == ".dsc")
             scene = std::max(scene, file.path().stem().string());
     VN_pDbiin = VN_pDbiout = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(folder.c_str()));
-    VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, 1);
+    VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, /*quiet=*/1);
     return {folder, VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()) ? scene : ""};
 }

@@ -30,7 +30,7 @@ class Plots : public Paths
 };
 } // namespace
 
-// --- Converting animation
+// ---- Converting animation
 
 TEST_F(Plots, ConversionsKeepThePositions)
 {
@@ -307,7 +307,7 @@ TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
     EXPECT_EQ(100, fcv->keys[15].value);
 }
 
-// --- Plotting
+// ---- Plotting
 
 TEST_F(Plots, WhatMovesAModelIsPlotted)
 {
@@ -385,7 +385,7 @@ TEST_F(Plots, RotationsArePlottedInDegreesAlsoOfHiddenModels)
     for (const auto display : {VN_SHOW_VISIBLE, VN_SHOW_HIDDEN}) {
         __VN_Model *model = shown("model");
         fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
-        VN_fcurveAddKey(turn, vn_newFrameKey(1, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(turn, vn_newFrameKey(/*frame=*/1, 0, VN_INTERP_LINEAR));
         VN_fcurveAddKey(turn, vn_newFrameKey(11, 100, VN_INTERP_LINEAR));
         VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
         selectOnly(nodeOf(model));
@@ -411,7 +411,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
 {
     __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
-    VN_fcurveAddKey(turn, vn_newFrameKey(1, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(turn, vn_newFrameKey(/*frame=*/1, 0, VN_INTERP_LINEAR));
     VN_fcurveAddKey(turn, vn_newFrameKey(11, 100, VN_INTERP_LINEAR));
     VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     const struct {
@@ -430,7 +430,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         once.erase(std::unique(once.begin(), once.end()), once.end());
         EXPECT_EQ(once, this->frames(shapes));
         while (model->nbdef > 1)
-            VN_shapeRemoveKey(model, 1);
+            VN_shapeRemoveKey(model, /*shape=*/1);
 
         // The model turns by 10 degrees per frame, which shows when each copy was made.
         VN_glbDuplic.connectionTo = VN_COPIES_AT_ROOT;
@@ -527,7 +527,7 @@ TEST_F(Plots, CopiesOfModelsWithAPrefixGetNumbers)
     VN_glbDuplic.connectionTo = VN_COPIES_BELOW_NEW_PARENT;
     VN_glbDuplic.startFrame = VN_glbDuplic.nbCopies = 0;
     VN_glbDuplic.endFrame = 2000;
-    VN_duplicateFromAnim(1, /*instance=*/0);
+    VN_duplicateFromAnim(/*step=*/1, /*instance=*/0);
     VN_glbDuplic = former;
 
     std::set<std::string> names;

@@ -90,7 +90,7 @@ void expectKeys(const Values &keys, size_t count, const Values &some, const char
 }
 } // namespace
 
-// --- Materials and textures
+// ---- Materials and textures
 
 TEST_F(Looks, AreKeyedWithAllThatCanBeAnimated)
 {
@@ -98,7 +98,7 @@ TEST_F(Looks, AreKeyedWithAllThatCanBeAnimated)
     EXPECT_TRUE(says(toldBy([=] { VN_savekeyMaterial(model); }), "does not have a material"));
 
     __VN_Material *material = addMaterial("red");
-    VN_materialAssociate(model, material, 0, 0, 4);
+    VN_materialAssociate(model, material, /*force=*/0, /*askProjection=*/0, 4);
     material->ambient = {0.1f, 0.2f, 0.3f, 1};
     material->refraction = 1.5f;
     material->blurDecay = 7;
@@ -161,7 +161,7 @@ TEST_F(Looks, AShapeTakesThePointsThatTheUserSees)
     EXPECT_EQ(0, static_cast<VN_Mesh *>(model->data[1])->vertices[3].position.z);
 }
 
-// --- Cameras, lights, setups
+// ---- Cameras, lights, setups
 
 TEST_F(Keying, TakesWhatEachKindOfLightHas)
 {
@@ -179,7 +179,7 @@ TEST_F(Keying, TakesWhatEachKindOfLightHas)
         if (c.type == VN_LIGHT_SPOT)
             expectKeys(keysOf(dict, elem), c.shading, {{VN_FCV_SPOT_CONE, 45}}, "angle");
 
-        vn_savekeyLight(lit, nullptr);
+        vn_savekeyLight(lit, /*node=*/nullptr);
         expectKeys(keysOf(dict, elem), c.all, {{VN_FCV_LIGHT_VISIBLE, 0}}, "all");
     }
     EXPECT_TRUE(
@@ -236,7 +236,7 @@ TEST_F(Keying, TakesWhatACameraAndTheSetupsHold)
     VN_defaultControl = formerControl;
 }
 
-// --- Positions
+// ---- Positions
 
 TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
 {

@@ -63,7 +63,7 @@ struct Scene : ItemScene {
     }
     void switchOff()
     {
-        vn_relationSetActive(vn_elementOf(ball), tieOfCurve(), false);
+        vn_relationSetActive(vn_elementOf(ball), tieOfCurve(), /*active=*/false);
         curve->active = curve->shown = 0;
     }
     std::vector<VN_ARelation *> tiesOfOther()
@@ -90,7 +90,7 @@ struct Scene : ItemScene {
     void switchTiesOff()
     {
         for (VN_ARelation *tie : tiesOfOther())
-            vn_relationSetActive(vn_elementOf(other), tie, false);
+            vn_relationSetActive(vn_elementOf(other), tie, /*active=*/false);
     }
     void switchTiesOffForAWhile()
     {

@@ -51,9 +51,10 @@ struct Autosave : SavedScene {
     // Registers the database again, as a program does at its start with those of the user's list.
     void start()
     {
-        VN_dbDatabaseDelete(&VN_dbdir, backup, 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, backup, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            nullptr);
         backup = VN_dbDirAddDatabase(&VN_dbdir, strdup("BACKUP"), strdup((folder / "BACKUP/").c_str()));
-        backup->valid = VN_dbDatabaseListChapters(dict, backup, 1) > 0;
+        backup->valid = VN_dbDatabaseListChapters(dict, backup, /*quiet=*/1) > 0;
     }
 
     VN_DbInfo *backup = nullptr;
@@ -215,12 +216,12 @@ TEST_F(Autosave, LeavesAWholeSceneWheneverItIsKilled)
 
 TEST_F(Autosave, GivesUpWithoutItsDatabase)
 {
-    VN_dbDatabaseDelete(&VN_dbdir, backup, 1, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, backup, /*deleteFiles=*/1, /*onlyIfEmpty=*/0, /*writeList=*/0, nullptr);
     vn_autosaveWhenDue();
     EXPECT_EQ(VN_backupActive, 0);
 }
 
-// ---- Its dialog ----
+// ---- Its dialog
 
 struct AutosaveDialog : DatabaseFolder {
     void TearDown() override

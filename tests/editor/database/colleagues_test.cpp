@@ -82,7 +82,7 @@ class Colleagues : public SavedScene
             user.dialogs.push_back({{save::SAVE, -1, newName, save::NAME}});
         user.answers = std::move(answers);
         user.asked.clear();
-        VN_dialogSaveInDatabase(1, -1);
+        VN_dialogSaveInDatabase(/*wholeScene=*/1, -1);
         return filesOf("db/SCENES") != before;
     }
 
@@ -115,7 +115,7 @@ class Colleagues : public SavedScene
     }
     void saveHereWhile(const std::function<void()> &othersAct)
     {
-        doHereWhile(othersAct, [] { VN_dialogSaveInDatabase(1, -1); });
+        doHereWhile(othersAct, [] { VN_dialogSaveInDatabase(/*wholeScene=*/1, -1); });
     }
 
     // The same, but a colleague acts during one of the questions. Returns the number of questions.
@@ -154,19 +154,20 @@ class Colleagues : public SavedScene
         VN_ElemDict files;
         VN_ChapIds ids;
         VN_elemdictInit(&files);
-        VN_elemdictLoadChapters(&files, &ids, 0);
+        VN_elemdictLoadChapters(&files, &ids, /*isScene=*/0);
         const int scenes = chapter(VN_CHAP_SCENES);
         VN_ElemList *list = &files.chapters[scenes];
         VN_dbSetChapter(db, "SCENES");
         VN_dbfilepathBuild(db);
         VN_Textlist *picked = VN_dbMBuildTextlistFromName(scene.c_str());
         LockWhenWriting lock(db, to);
-        if (VN_dbMBuildElemDictFromName(scene.c_str(), db, &files, list, scenes, 1))
+        if (VN_dbMBuildElemDictFromName(scene.c_str(), db, &files, list, scenes, /*trySuffix=*/1))
             VN_dbMSceneFilesMoveDel(db, to, &files, dict, list, to ? &dict->chapters[scenes] : nullptr,
-                                    picked, 0, !to, 0, 0, 0, to != nullptr, 0, 0, nullptr);
+                                    picked, /*copy=*/0, !to, /*pics=*/0, /*scn=*/0, /*remote=*/0,
+                                    to != nullptr, /*force=*/0, /*rename=*/0, /*name=*/nullptr);
         lock.end();
         VN_textListDispose(&picked);
-        VN_elemdictDispose(&files, 0);
+        VN_elemdictDispose(&files, /*keepSelectedNodes=*/0);
     }
 
     // Moves or deletes a model that no scene uses.
@@ -175,22 +176,22 @@ class Colleagues : public SavedScene
         VN_ElemDict files;
         VN_ChapIds ids;
         VN_elemdictInit(&files);
-        VN_elemdictLoadChapters(&files, &ids, 0);
+        VN_elemdictLoadChapters(&files, &ids, /*isScene=*/0);
         const int models = chapter(VN_CHAP_MODELS);
-        VN_dbMElemHeadersGet(db, &files, models, 0);
+        VN_dbMElemHeadersGet(db, &files, models, /*recurse=*/0);
         VN_ElemList *list = &files.chapters[models];
         VN_Textlist *picked = VN_dbMBuildTextlistFromName("park-tree1.1-0");
         while (std::string(list->elems[picked->entries[0].value]->listNode->fullName) != "park-tree1.1-0")
             ++picked->entries[0].value;
         LockWhenWriting lock(db, to);
         if (to)
-            VN_dbMFilesMove(db, to, &files, dict, list, &dict->chapters[models], models, models, picked, 0, 0,
-                            1, 0, 0, nullptr);
+            VN_dbMFilesMove(db, to, &files, dict, list, &dict->chapters[models], models, models, picked,
+                            /*copy=*/0, /*remote=*/0, /*ask=*/1, /*keep=*/0, /*rename=*/0, /*name=*/nullptr);
         else
-            VN_dbMFilesDelete(db, &files, list, models, picked, 0);
+            VN_dbMFilesDelete(db, &files, list, models, picked, /*sceneOnly=*/0);
         lock.end();
         VN_textListDispose(&picked);
-        VN_elemdictDispose(&files, 0);
+        VN_elemdictDispose(&files, /*keepSelectedNodes=*/0);
     }
 
     // Adds scenes that use no files.
@@ -280,7 +281,7 @@ class Colleagues : public SavedScene
         inOneCommand(command);
         if (meanwhile)
             meanwhile();
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         VN_historyDispose();
         VN_historySetActive(wasActive);
     }
@@ -486,15 +487,15 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
     const auto animate = [&](VN_ChapKind kind, void *object, int type) {
         const int index = VN_elemdictFindElemByData(dict, chapter(kind), object);
         fcurve *curve = VN_fcurveAllocate(type, nullptr);
-        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
-        VN_fcurveAddKey(curve, VN_fkeyCreate(1, 1, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(1, 1, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         VN_edFcvAdd(curve, elem(kind, index), chapter(kind), index);
     };
     animate(VN_CHAP_LIGHTS, VN_newLight(VN_LIGHT_POINT), VN_FCV_LIGHT_COLOUR_RED);
     __VN_Material *paint = VN_materialAllocate();
     snprintf(paint->name, sizeof paint->name, "paint");
-    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(ball, paint, 1, 0, 0);
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(ball, paint, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
     animate(VN_CHAP_MATERIALS, paint, VN_FCV_MATERIAL_DIFFUSE_RED);
     addFormula("MOD ball1.etrnz = 5 + bowl1.etrnx");
     ASSERT_TRUE(saveHere());
@@ -561,7 +562,7 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
         ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
         nameScene((std::string("city") + part.chapter).c_str());
         vn_edGetDirtyFlags(dict);
-        ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, "town", 0));
+        ASSERT_EQ(1, VN_dbSaveScene(db, dict, /*backup=*/0, /*selectedOnly=*/0, "town", /*noNameCheck=*/0));
         const std::string other = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
         clearScene();
         told = "";
@@ -672,11 +673,12 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
         clearScene();
         ASSERT_EQ(1, load(db, "town.2-0"));
         const auto remove = [&] {
-            VN_graflistDeleteNode(list, VN_findGlData(list, models.at(deleted), VN_GRAF_MODEL), 1);
+            VN_graflistDeleteNode(list, VN_findGlData(list, models.at(deleted), VN_GRAF_MODEL),
+                                  /*deleteBranch=*/1);
         };
         doAndUndo(remove, [&] {
-            EXPECT_EQ(1, VN_historyUndoRedo(0));
-            EXPECT_EQ(1, VN_historyUndoRedo(1));
+            EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
+            EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
             ASSERT_TRUE(saveByProgram());
             addFormula(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
             VN_edRemoveExpressionsFromArg(dict, vn_elementOf(models.at(1 - deleted))); // removes the last one
@@ -703,11 +705,11 @@ TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
     clearScene();
     ASSERT_EQ(1, load(db, "town.2-0"));
     const auto remove = [&] {
-        VN_graflistDeleteNode(list, VN_findGlData(list, models.at(0), VN_GRAF_MODEL), 1);
+        VN_graflistDeleteNode(list, VN_findGlData(list, models.at(0), VN_GRAF_MODEL), /*deleteBranch=*/1);
     };
     doAndUndo(remove, [&] {
         inOneCommand([&] { ASSERT_EQ(1, VN_dbLoadScene(dict, db, "park.1-0")); });
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     });
     takeModels();
     ASSERT_TRUE(saveByProgram());
@@ -723,8 +725,8 @@ TEST_F(Colleagues, GetFormulasBackUnderTheirNames)
 TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
 {
     __VN_Material *paint = VN_materialAllocate();
-    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(ball, paint, 1, 0, 0);
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(ball, paint, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
     ASSERT_TRUE(saveHere());
     const std::string his = filesOf("db/MATERIALS");
     blockFile(folder / "db/MATERIALS" / his);
@@ -732,7 +734,7 @@ TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
     ASSERT_EQ(1, load(db, "town.2-0"));
     static_cast<__VN_Material *>(*objectsOf(VN_CHAP_MATERIALS).begin())->reflect += 0.25f;
     for (const bool leavesOut : {true, false}) {
-        VN_elemdictSetSaveOptions(leavesOut, 0);
+        VN_elemdictSetSaveOptions(leavesOut, /*noOldVersions=*/0);
         ++models.at(1)->renderMode;
         EXPECT_TRUE(saveHere());
         EXPECT_EQ(leavesOut, filesOf("db/MATERIALS") == his);
@@ -794,7 +796,7 @@ TEST_F(Colleagues, KeepSharedModelsThatAProgramHasOnlyLoaded)
     shareFloor();
     clearScene();
     ASSERT_EQ(1, load(db, "town.1-0"));
-    colleagueChanges("floor", true);
+    colleagueChanges("floor", /*byProgram=*/true);
     const std::string his = sharedFloor();
     const std::string first = read("db/MODELS/SHARE/town-floor1.1-0.bak");
     vn_savedState(dict).digest.reset();
@@ -817,7 +819,7 @@ TEST_F(Colleagues, SaveWhileOneIsAsked)
     int questions = 0;
     saveHereWhile([&] {
         if (++questions == 1)
-            colleagueChanges("bowl", true);
+            colleagueChanges("bowl", /*byProgram=*/true);
     });
     EXPECT_EQ(2, questions);
     EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc town.4-0.dsc", filesOf("db/SCENES"));
@@ -834,7 +836,7 @@ TEST_F(Colleagues, KeepModelsWhoseVersionSomebodyHasMadeAnew)
         colleagueDoes([&] {
             VN_dbtStandalone = VN_standaloneRenderer = 1; // no display
             removeScene(his, nullptr);
-            return latest() != his && change("ball", true);
+            return latest() != his && change("ball", /*byProgram=*/true);
         });
         ASSERT_EQ(his, latest());
         ASSERT_EQ(before, partsOf(his.substr(0, his.rfind('.')).c_str())) << "it has the same numbers";
@@ -899,7 +901,7 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
         const char *leaves;
         bool ofTree = false;
     } commands[] = {
-        {"saves the scene", [] { VN_dialogSaveInDatabase(1, -1); }, 2, nullptr},
+        {"saves the scene", [] { VN_dialogSaveInDatabase(/*wholeScene=*/1, -1); }, 2, nullptr},
         {"deletes the first version", [&] { removeScene(first, nullptr); }, 1, "SCENES/town.1-0.dsc"},
         {"moves the first version", [&] { removeScene(first, other); }, 1, "SCENES/town.1-0.dsc"},
         {"deletes the tree", [&] { removeTree(nullptr); }, 1, "MODELS/park-tree1.1-0.hrc", true},
@@ -1141,7 +1143,8 @@ TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
         if (++questions == 1)
             colleagueDoes([&] {
                 vn_emergencySavingNow = VN_standaloneRenderer = 1;
-                return VN_dbSaveScene(rescued, dict, 1, 0, nullptr, 0) == 1;
+                return VN_dbSaveScene(rescued, dict, /*backup=*/1, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                                      /*noNameCheck=*/0) == 1;
             });
     });
     EXPECT_EQ(2, questions) << "about the name and the formula";
@@ -1178,7 +1181,7 @@ TEST_F(Colleagues, GetAroundANameWithoutItsPrefix)
         {{save_scene::SAVE}},
         {DialogUser::typed(save::PREFIX, ""), DialogUser::typed(save::NAME, "oak"), {save::SAVE}}};
     user.answers = {0}; // "Rename"
-    VN_dialogSaveInDatabase(1, -1);
+    VN_dialogSaveInDatabase(/*wholeScene=*/1, -1);
     EXPECT_EQ(1u, user.asked.size());
     EXPECT_TRUE(std::filesystem::exists(folder / "db/MODELS/oak.1-0.hrc")) << filesOf("db/MODELS");
 }
@@ -1226,7 +1229,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatTheDiskIsFull)
     saveHereWhile([&] {
         ++notices;
         setrlimit(RLIMIT_FSIZE, &usual);
-        colleagueChanges("ball", true);
+        colleagueChanges("ball", /*byProgram=*/true);
     });
     setrlimit(RLIMIT_FSIZE, &usual);
     signal(SIGXFSZ, handler);
@@ -1370,7 +1373,8 @@ TEST_F(Team, BacksUpIntoOneDatabase)
         EXPECT_EQ("BACKUP BACKUP_of_bert", filesOf(team.c_str()));
         EXPECT_EQ("town.1-0.dsc", filesOf((team + "/BACKUP/SCENES").c_str()));
         EXPECT_EQ("village.1-0.dsc", filesOf((team + "/BACKUP_of_bert/SCENES").c_str()));
-        VN_dbDatabaseDelete(&VN_dbdir, shared, 0, 0, 0, nullptr);
+        VN_dbDatabaseDelete(&VN_dbdir, shared, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                            nullptr);
     }
 }
 
@@ -1406,7 +1410,7 @@ TEST_F(Team, ChoosesPicturesThatAColleagueHasUsed)
         };
         const auto chooses = [&](const Account &who, const char *file, const std::string &copy) {
             return does(who, mask, [&] {
-                return vn_ownPicture(team / file, true) == (db / "PICTURES" / copy).string();
+                return vn_ownPicture(team / file, /*isNumbered=*/true) == (db / "PICTURES" / copy).string();
             });
         };
         const auto states = [&] {

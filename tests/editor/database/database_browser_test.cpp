@@ -61,7 +61,7 @@ struct DatabaseBrowser : DatabaseFolder {
     {
         DatabaseFolder::SetUp();
         VN_elemdictInit(&VN_dbed);
-        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
         VN_dbed.list.listSortKey = VN_ELM_FULL_NAME;
         VN_dbed.list.listSortAscending = 1;
         one = makeDatabase("one");
@@ -76,7 +76,7 @@ struct DatabaseBrowser : DatabaseFolder {
     void TearDown() override
     {
         VN_strSet(&VN_cwd, nullptr);
-        VN_elemdictDispose(&VN_dbed, 0);
+        VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
         VN_pDbiin = VN_pDbiout = VN_pDbLib = nullptr;
         DatabaseFolder::TearDown();
     }
@@ -89,10 +89,10 @@ struct DatabaseBrowser : DatabaseFolder {
         user.seen.clear();
         user.asked.clear();
         char *name = nullptr, *directory = nullptr, *extension = nullptr;
-        const int chosen = saves ? VN_dbSaveFile(chapter, suffix != nullptr, &suffix, &level, 0, -1, &name,
-                                                 &directory, &extension)
-                                 : VN_dbGetFiles(chapter, suffix != nullptr, &suffix, 0, 0, level, -1, &name,
-                                                 &directory, &extension);
+        const int chosen = saves ? VN_dbSaveFile(chapter, suffix != nullptr, &suffix, &level, /*keepDb=*/0,
+                                                 -1, &name, &directory, &extension)
+                                 : VN_dbGetFiles(chapter, suffix != nullptr, &suffix, /*multiple=*/0,
+                                                 /*canBeViewed=*/0, level, -1, &name, &directory, &extension);
         std::string answer;
         if (chosen)
             answer = std::filesystem::path(std::string(directory) + "/" + name + "." +
@@ -315,8 +315,9 @@ struct DatabaseManager : DatabaseBrowser {
         user.dialogs = std::move(dialogs);
         user.answers = std::move(answers);
         user.asked.clear();
-        VN_dialogDatabases(one, &VN_dbed, &chapter, VN_DBMODE_MANAGER, level, 0, nullptr, 0, 0, nullptr,
-                           nullptr, nullptr);
+        VN_dialogDatabases(one, &VN_dbed, &chapter, VN_DBMODE_MANAGER, level, /*nbSuffixes=*/0,
+                           /*suffixes=*/nullptr, /*multiple=*/0, /*canBeViewed=*/0, /*lastLevel=*/nullptr,
+                           /*directory=*/nullptr, /*suffix=*/nullptr);
         EXPECT_TRUE(user.dialogs.empty());
     }
     std::string databases() const
@@ -386,7 +387,8 @@ TEST_F(DatabaseManager, LinksDatabasesOfColleaguesForLaterSessions)
     setenv("VN_DBDIR", folder.c_str(), 1);
     makeDatabase("our_films");
     write("our_films/MODELS/van.1-0.hrc");
-    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                        nullptr);
 
     manage(VN_DBLEVEL_DATABASES,
            {{{LINK}},
@@ -439,14 +441,16 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
     ASSERT_EQ(1u, user.asked.size());
     EXPECT_NE(std::string::npos, user.asked[0].find(location + "/three")) << user.asked[0];
 
-    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                        nullptr);
     using Browser = dialogs::database_browser::Item;
     ask(/*saves=*/false, chapters::models, VN_DBLEVEL_ELEMENTS,
         {typed(Browser::NAME, location + "/three"), {Browser::OK}, {Browser::CANCEL}});
     EXPECT_EQ("one two three ", databases());
     EXPECT_TRUE(user.asked.empty()) << "there is no choice";
 
-    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
+    VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
+                        nullptr);
     manage(VN_DBLEVEL_DATABASES,
            {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
     EXPECT_EQ("one two three ", databases()) << "one that is there isn't made anew";
@@ -563,8 +567,9 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
         VN_Textlist picked = {};
         picked.count = 1;
         picked.entries = &row;
-        VN_dbMSceneFilesMoveDel(one, two, &VN_dbed, dict, list, list, &picked, 1, 0, 0, 0, 0, 1, 0, 0,
-                                nullptr);
+        VN_dbMSceneFilesMoveDel(one, two, &VN_dbed, dict, list, list, &picked, /*copy=*/1, /*del=*/0,
+                                /*pics=*/0, /*scn=*/0, /*remote=*/0, /*ask=*/1, /*force=*/0, /*rename=*/0,
+                                /*name=*/nullptr);
         EXPECT_TRUE(user.answers.empty());
     };
     const auto shown = [&](const char *file) {

@@ -24,7 +24,7 @@ class DialogFiles : public PaintUser
     {
         PaintUser::SetUp();
         VN_elemdictInit(&VN_dbed);
-        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
         VN_pDbiin = VN_pDbiout;
         __VN_Model *model = newModel("house");
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_SELECTED);
@@ -34,7 +34,7 @@ class DialogFiles : public PaintUser
     void TearDown() override
     {
         VN_pDbiin = nullptr;
-        VN_elemdictDispose(&VN_dbed, 0);
+        VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
         PaintUser::TearDown();
     }
 };
@@ -59,7 +59,7 @@ TEST_F(DialogFiles, GiveEachDialogBackWhatItHasSaved)
          {texture_file_2d::SAVE},
          {texture_file_2d::READ},
          {texture_file_2d::CANCEL}},
-        {[] { VN_txt3dDialog(/*scope=*/0, nullptr, nullptr); },
+        {[] { VN_txt3dDialog(/*scope=*/0, /*texture=*/nullptr, /*current=*/nullptr); },
          User::typed(solid_texture_3d::RED, "0.75"),
          User::typed(solid_texture_3d::NAME, "stone"),
          {solid_texture_3d::SAVE},

@@ -44,7 +44,7 @@ TEST_F(ElementRows, ShowTheFilesOfTheCurrentFolder)
     dict->isSceneDictionary = 0;
     dict->list.listSortKey = VN_ELM_FULL_NAME;
     dict->list.listSortAscending = 1;
-    VN_dbMElemHeadersGet(db, dict, chapters::models, 1);
+    VN_dbMElemHeadersGet(db, dict, chapters::models, /*recurse=*/1);
 
     EXPECT_EQ((Texts{"..", "old/", "bus1-0", "car1-0", "car2-0", "car7-0"}), rows(VN_CHAP_MODELS, true));
     dict->list.listLastVersionsOnly = 1;
@@ -63,8 +63,8 @@ TEST_F(ElementRows, ShowTheWholeTimeBehindAnyVersion)
         SCOPED_TRACE(version);
         write(std::string("db/SCENES/shot.") + version + ".dsc");
         write(std::string("db/MODELS/shot-car.") + version + ".hrc");
-        VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
-        VN_dbMElemHeadersGet(db, dict, chapters::models, 1);
+        VN_dbListScenes(db, chapter(VN_CHAP_SCENES), /*cutSuffix=*/1);
+        VN_dbMElemHeadersGet(db, dict, chapters::models, /*recurse=*/1);
         for (const VN_ChapKind kind : {VN_CHAP_SCENES, VN_CHAP_MODELS})
             for (const std::string &row : rows(kind)) // like 26/12/3114:05
                 EXPECT_TRUE(row.size() > 13 && row[row.size() - 3] == ':' && row[row.size() - 11] == '/')
@@ -79,8 +79,8 @@ TEST_F(ElementRows, TellScenesOfOneNameApartByTheirFolders)
     for (const std::string &file : {std::string("shot"), std::string("day/shot"), far + "shot"})
         write("db/SCENES/" + file + ".1-0.dsc");
     dict->isSceneDictionary = 0;
-    VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
-    const Texts texts = rows(VN_CHAP_SCENES, false, true);
+    VN_dbListScenes(db, chapter(VN_CHAP_SCENES), /*cutSuffix=*/1);
+    const Texts texts = rows(VN_CHAP_SCENES, /*withParent=*/false, /*flat=*/true);
     ASSERT_EQ(3u, texts.size());
     const auto isThere = [&](const std::string &name) {
         return std::ranges::any_of(texts, [&](const std::string &row) { return row.find(name) != row.npos; });
@@ -97,7 +97,7 @@ TEST_F(ElementRows, FoldPicturesIntoSequences)
     dict->isSceneDictionary = 0;
     dict->listPictures.listSortKey = VN_ELM_FULL_NAME;
     dict->listPictures.listSortAscending = 1;
-    VN_dbMElemHeadersGet(db, dict, chapters::pictures, 1);
+    VN_dbMElemHeadersGet(db, dict, chapters::pictures, /*recurse=*/1);
 
     EXPECT_EQ((Texts{"fly.1[1-5]", "still", "walk.3[3]"}), rows(VN_CHAP_PICTURES));
     dict->listPictures.listGroupSequences = 0;

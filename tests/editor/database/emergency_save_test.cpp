@@ -63,6 +63,9 @@ class EmergencySave : public SavedScene
     char *home = nullptr;
 };
 
+// What VN_lastCrashLog does with the file that notes the last crash
+enum { FIND, FORGET };
+
 // An endless recursion that compilers can't recognize
 int sink(int depth)
 {
@@ -142,18 +145,18 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         vn_noteUnsavedWork();
         EXPECT_EQ(given.signal, endOf(given.end)) << given.how;
 
-        char *saved = VN_lastCrashLog(0);
+        char *saved = VN_lastCrashLog(FIND);
         ASSERT_NE(nullptr, saved) << given.how;
         EXPECT_EQ(0u, std::string(saved).find(location + "/vnKO-"));
         VN_DbInfo *copy = VN_dbDirAddDatabase(&VN_dbdir, strdup("copy"), saved);
-        VN_dbDatabaseListChapters(dict, copy, 1);
+        VN_dbDatabaseListChapters(dict, copy, /*quiet=*/1);
         clearScene();
         EXPECT_EQ(1, load(copy, "town.1-0")) << given.how;
         ASSERT_EQ(1u, models.size()) << given.how;
         EXPECT_STREQ("wheel", models[0]->son->name);
 
-        VN_lastCrashLog(1);
-        EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+        VN_lastCrashLog(FORGET);
+        EXPECT_EQ(nullptr, VN_lastCrashLog(FIND));
         clearScene();
     }
 }
@@ -221,10 +224,10 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
             lose();
         };
         do {
-            if (char *late = isLate ? VN_lastCrashLog(0) : nullptr) {
+            if (char *late = isLate ? VN_lastCrashLog(FIND) : nullptr) {
                 std::filesystem::remove_all(late);
                 free(late);
-                VN_lastCrashLog(1);
+                VN_lastCrashLog(FORGET);
             }
             for (const char *left : {"wanted", "elsewhere"})
                 std::filesystem::remove_all(folder / left);
@@ -233,7 +236,7 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
             EXPECT_EQ(endOf([] { raise(SIGSEGV); }, loseOnceBegun), SIGSEGV);
         } while (isLate);
 
-        char *saved = VN_lastCrashLog(0);
+        char *saved = VN_lastCrashLog(FIND);
         ASSERT_NE(saved, nullptr);
         EXPECT_EQ(std::string(saved).find("/var/tmp/vnKO-"), 0u) << saved;
         int models = 0;
@@ -243,7 +246,7 @@ TEST_F(EmergencySave, FindsAnotherPlaceWhenTheWantedOneFails)
         EXPECT_TRUE(VN_dbDescriptionIsWhole((std::string(saved) + "/SCENES/town.1-0.dsc").c_str()));
         std::filesystem::remove_all(saved);
         free(saved);
-        VN_lastCrashLog(1);
+        VN_lastCrashLog(FORGET);
     }
     former.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", former.c_str(), 1);
 }
@@ -262,11 +265,11 @@ TEST_F(EmergencySave, OffersTheSceneOfEachSession)
     VN_homedir = former;
 
     std::set<std::string> offered;
-    while (char *saved = VN_lastCrashLog(0)) {
+    while (char *saved = VN_lastCrashLog(FIND)) {
         EXPECT_TRUE(VN_dbDescriptionIsWhole((std::string(saved) + "/SCENES/town.1-0.dsc").c_str()));
         offered.insert(saved);
         free(saved);
-        VN_lastCrashLog(1);
+        VN_lastCrashLog(FORGET);
     }
     EXPECT_EQ(offered.size(), 4u);
 }
@@ -280,7 +283,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
     const std::string here = folder / "here", first = folder / ".vnCrashLog", second = first + "2";
     std::filesystem::create_directory(here);
     const auto offered = [] {
-        char *const database = VN_lastCrashLog(0);
+        char *const database = VN_lastCrashLog(FIND);
         const std::string answer = database ? std::filesystem::path(database).filename().string() : "";
         free(database);
         return answer;
@@ -289,15 +292,15 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
     write(first, "/nowhere/a", "");
     EXPECT_EQ(offered(), "a");
     write(first, "/nowhere/b", ""); // another editor has answered, and crashed itself
-    VN_lastCrashLog(1);
+    VN_lastCrashLog(FORGET);
     EXPECT_EQ(offered(), "b") << "replaced";
-    VN_lastCrashLog(1);
+    VN_lastCrashLog(FORGET);
     EXPECT_FALSE(std::filesystem::exists(first));
 
     write(first, "/nowhere/c", "elsewhere 1");
     write(second, here, "elsewhere 1");
     EXPECT_EQ(offered(), "here") << "behind one that can't be reached";
-    VN_lastCrashLog(1);
+    VN_lastCrashLog(FORGET);
     EXPECT_EQ(offered(), "");
     EXPECT_TRUE(std::filesystem::exists(first));
     EXPECT_FALSE(std::filesystem::exists(second));
@@ -318,7 +321,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
             (isRoot && setresuid(anna, anna, anna) != 0))
             _exit(3);
         std::string names;
-        for (std::string name; name = offered(), !name.empty(); VN_lastCrashLog(1))
+        for (std::string name; name = offered(), !name.empty(); VN_lastCrashLog(FORGET))
             names += name;
         _exit(names == "de" && std::filesystem::exists(".vnCrashLog") ? 0 : 4);
     }
@@ -338,10 +341,10 @@ TEST_F(EmergencySave, FindsRoomForItsNote)
     show("car");
     vn_noteUnsavedWork();
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
-    char *const saved = VN_lastCrashLog(0);
+    char *const saved = VN_lastCrashLog(FIND);
     EXPECT_NE(nullptr, saved);
     free(saved);
-    VN_lastCrashLog(1);
+    VN_lastCrashLog(FORGET);
     former.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", former.c_str(), 1);
 }
 
@@ -349,12 +352,12 @@ TEST_F(EmergencySave, OffersNoSceneThatIsEmptyOrSaved)
 {
     vn_noteUnsavedWork();
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
-    EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+    EXPECT_EQ(nullptr, VN_lastCrashLog(FIND));
 
     show("car");
     vn_noteAllSaved();
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
-    EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+    EXPECT_EQ(nullptr, VN_lastCrashLog(FIND));
 }
 
 // A pose on an animated object isn't marked as a change, and much else has moved since the save.
@@ -371,19 +374,19 @@ TEST_F(EmergencySave, RescuesAMerePoseOfAnAnimatedScene)
     vn_noteAllSaved();
     goToFrame(20);
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
-    EXPECT_EQ(nullptr, VN_lastCrashLog(0)) << "it was only played";
+    EXPECT_EQ(nullptr, VN_lastCrashLog(FIND)) << "it was only played";
 
     car->vrot.y = 1;
     goToFrame(21);
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
-    char *saved = VN_lastCrashLog(0);
+    char *saved = VN_lastCrashLog(FIND);
     ASSERT_NE(nullptr, saved);
     VN_DbInfo *copy = VN_dbDirAddDatabase(&VN_dbdir, strdup("copy"), saved);
-    VN_dbDatabaseListChapters(dict, copy, 1);
+    VN_dbDatabaseListChapters(dict, copy, /*quiet=*/1);
     clearScene();
     ASSERT_EQ(1, load(copy, "town.1-0"));
     EXPECT_EQ(1, models.at(0)->vrot.y);
-    VN_lastCrashLog(1);
+    VN_lastCrashLog(FORGET);
 }
 
 // Hosts have signal handlers of their own, and their users may not want emergency saves.

@@ -62,7 +62,7 @@ class ForeignModelCommands : public SceneUser
         return model;
     }
 
-    void show(__VN_Model *root) { vn_sceneTakeModel(root, false); }
+    void show(__VN_Model *root) { vn_sceneTakeModel(root, /*select=*/false); }
 };
 
 const std::string square = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\n";
@@ -91,11 +91,12 @@ TEST_F(ForeignModelCommands, LeaveTheNamesOfTheScene)
 {
     write("paint.mtl", "newmtl red\nKd 1 0 0\n");
     write("wheel.obj", "mtllib paint.mtl\no wheel\n" + square + "usemtl red\nf 1 2 3 4\n");
-    __VN_Model *car = line("car"), *wheel = vn_objectReadWavefront((folder / "wheel").c_str(), 0);
+    __VN_Model *car = line("car"),
+               *wheel = vn_objectReadWavefront((folder / "wheel").c_str(), /*orderMeshes=*/0);
     show(car);
     show(wheel);
     VN_modelCreateParent(VN_findGlData(list, car, VN_GRAF_MODEL), VN_findGlData(list, wheel, VN_GRAF_MODEL),
-                         0);
+                         VN_LEAVE_FATHER);
 
     user.dialogs = {
         {DialogUser::typed(import_wavefront::NAME, (folder / "wheel").string()), {import_wavefront::OK}}};
@@ -140,11 +141,11 @@ TEST_F(ForeignModelCommands, ExportInstancesInTheColoursOfTheirMaster)
     write("car.obj", "mtllib paint.mtl\n" + square + "usemtl blue\nf 1 2 3 4\n");
     write("part.obj", square + "f 1 2 3 4\n");
     const auto take = [&](const char *name, __VN_Model *father) {
-        __VN_Model *model = vn_objectReadWavefront((folder / name).c_str(), 0);
+        __VN_Model *model = vn_objectReadWavefront((folder / name).c_str(), /*orderMeshes=*/0);
         show(model);
         if (father)
             VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                                 VN_findGlData(list, model, VN_GRAF_MODEL), 0);
+                                 VN_findGlData(list, model, VN_GRAF_MODEL), VN_LEAVE_FATHER);
         return model;
     };
     __VN_Model *car = take("car.obj", nullptr), *wheel = take("part.obj", car), *spare = newModel("spare");
@@ -194,7 +195,8 @@ TEST_F(ForeignModelCommands, ExportAsksBeforeItReplacesTheMaterialsOfOthers)
 {
     write("paint.mtl", "newmtl brass\n");
     write("before.obj", "mtllib paint.mtl\no lamp\n" + square + "usemtl brass\nf 1 2 3 4\n");
-    vn_sceneTakeModel(vn_objectReadWavefront((folder / "before").c_str(), 0), true);
+    vn_sceneTakeModel(vn_objectReadWavefront((folder / "before").c_str(), /*orderMeshes=*/0),
+                      /*select=*/true);
     write("lamp.mtl", "newmtl theirs\n");
 
     const auto exported = [&](int answer) {

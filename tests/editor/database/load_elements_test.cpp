@@ -235,7 +235,7 @@ TEST_F(LoadElements, APrecisionIsReplacedByItsLatestVersion)
     EXPECT_STREQ("car.3-1", car->listNode->fullName);
 }
 
-// --- Animations
+// ---- Animations
 
 class LoadAnimations : public LoadElements
 {
@@ -279,9 +279,9 @@ class LoadAnimations : public LoadElements
         vn_hieranimBinaryWrite(dict->chapters[chapter(kind)].name, &anim, file);
         for (int i = 0; i < anim.nbElems; ++i) {
             fcurve *curve = VN_fcurveAllocate(switched < 0 ? fcvType : VN_FCV_ACTIVATION_CURVE, nullptr);
-            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 0));
-            VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, 0));
-            VN_elemdictWriteAnimation(file, curve, i, 0, switched, 0, 1);
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, /*interp=*/0));
+            VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, /*slope=*/0, /*slopeFlags=*/0, /*interp=*/0));
+            VN_elemdictWriteAnimation(file, curve, i, 0, switched, /*occurrence=*/0, /*active=*/1);
             VN_fcurveDispose(&curve);
         }
         fclose(file);
@@ -301,7 +301,7 @@ class LoadAnimations : public LoadElements
     fcurve *curveOf(__VN_Model *model)
     {
         __VN_Elem *curve =
-            VN_elemdictFindRelatedElem(dict, vn_elementOf(model), 1, VN_RELGR_TRANSFO, relation(),
+            VN_elemdictFindRelatedElem(dict, vn_elementOf(model), /*fwd=*/1, VN_RELGR_TRANSFO, relation(),
                                        chapter(VN_CHAP_ANIMATION), nullptr, nullptr);
         return vn_curveOf(curve);
     }
@@ -311,7 +311,7 @@ class LoadAnimations : public LoadElements
     {
         car = newModel("car");
         wheel = newModel("wheel", car);
-        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         vn_elemdictUpdateHierarchies(dict);
     }
     const char *nameOf(__VN_Model *model) { return vn_elementOf(model)->listNode->name; }
@@ -327,7 +327,8 @@ class LoadAnimations : public LoadElements
     int connect(int file, __VN_Model *root, int offset)
     {
         return VN_elemdictSetAnimRelation(dict, &VN_RD, elem(VN_CHAP_ANIMATION, file), file,
-                                          vn_elementOf(root), 0, 0, 0, offset);
+                                          vn_elementOf(root), /*selectedOnly=*/0, /*asStored=*/0,
+                                          /*firstOnly=*/0, offset);
     }
 
     __VN_Model *car, *wheel;
@@ -344,7 +345,7 @@ TEST_F(LoadAnimations, OfASceneFindTheirElements)
 
     VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(car)->index, file, VN_REL_MOD_ANIMATION, 1, 0);
     testing::internal::CaptureStderr();
-    VN_elemdictSetAnimationRelations(dict, &VN_RD, 0);
+    VN_elemdictSetAnimationRelations(dict, &VN_RD, /*selectedOnly=*/0);
     const std::string told = testing::internal::GetCapturedStderr();
 
     ASSERT_TRUE(curveOf(car) && curveOf(wheel));
@@ -377,7 +378,7 @@ TEST_F(LoadAnimations, SwitchRelations)
     const int models = chapter(VN_CHAP_MODELS);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, vn_elementOf(car)->index,
                                      vn_elementOf(wheel)->index, VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr,
-                                     1);
+                                     /*active=*/1);
     writeAnimation({"car"}, 1, VN_REL_POSITION_CONSTRAINT);
     const int file = loadAnimation();
     EXPECT_EQ(0, connect(file, car, 0));
@@ -393,17 +394,17 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     const auto box = [](float x, const char *name) {
         VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1});
         mesh->vertices[0].position.x = x;
-        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
     };
     __VN_Model *shown = box(3, "car");
     models.push_back(shown);
-    VN_graflistAddData(list, shown, VN_GRAF_MODEL, 1);
+    VN_graflistAddData(list, shown, VN_GRAF_MODEL, VN_ADD_SELECTED);
     VN_graflistSelectData(list, shown, VN_SELECT_BRANCH);
     const std::string name = vn_elementOf(shown)->listNode->name, finer = name + ".1-1";
     __VN_Model *fine = box(7, name.c_str());
     ASSERT_EQ(1, VN_elemdictWriteModel(pathOf(("MODELS/" + finer).c_str()).c_str(), fine));
-    VN_modelDispose(&fine, 0);
+    VN_modelDispose(&fine, VN_WITHOUT_BROTHERS);
     db.name = strdup("db");
     VN_DbInfo *const former = VN_pDbiin;
     VN_pDbiin = &db;
@@ -476,7 +477,7 @@ TEST_F(LoadAnimations, GoToASelectedSpotLight)
     light *spot = VN_newLight(VN_LIGHT_SPOT);
     __VN_Elem *interest = vn_elementOf(spot);
     ASSERT_TRUE(interest);
-    writeAnimation({interest->listNode->name}, 10, -1, VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
+    writeAnimation({interest->listNode->name}, 10, /*switched=*/-1, VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_SPOT)
             VN_selectGrafnode(list, node, VN_SELECT_NODE);
@@ -521,7 +522,7 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
     std::filesystem::create_directory(folder / "STRUCT_KEYS");
     showModels();
     wheel->trans.x = 3;
-    VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, nullptr, &db,
+    VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, /*list=*/nullptr, &db,
                                  chapter(VN_CHAP_MODELS), vn_elementOf(car));
     wheel->trans.x = 5;
     VN_graflistSelectData(list, car, VN_SELECT_BRANCH);
@@ -535,7 +536,7 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
 
     // On an animated model, the pose lasts until the next frame, so that the user can key it.
     writeAnimation({nameOf(wheel)}, 10);
-    connect(loadAnimation(), car, 0);
+    connect(loadAnimation(), car, /*offset=*/0);
     ASSERT_TRUE(curveOf(wheel));
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     ASSERT_NE(3, wheel->trans.x);
@@ -552,15 +553,15 @@ TEST_F(LoadAnimations, ThePoseOfAChainComesBackAndIsUndone)
     std::filesystem::create_directory(folder / "STRUCT_KEYS");
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     for (int i = 0; i < 3; ++i)
-        end = VN_chainAddJoint(end, 1, 0, {}, 3, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/1, /*byPosition=*/0, {}, 3, VN_IKCNS_NONE);
     models.push_back(root);
     __VN_Model *joint = end->father;
     const auto turn = [&](float angle) {
         const VN_Vector angles = {0, 0, angle};
-        VN_modelSetRotation(joint, &angles, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(joint, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     };
     turn(0.5f);
-    VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, nullptr, &db,
+    VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, /*list=*/nullptr, &db,
                                  chapter(VN_CHAP_MODELS), vn_elementOf(root));
     turn(1);
     VN_graflistSelectData(list, root, VN_SELECT_BRANCH);

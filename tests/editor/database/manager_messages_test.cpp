@@ -22,8 +22,8 @@ TEST_F(ManagerMessages, HoldTheirNumbersAndTexts)
     EXPECT_EQ(1, VN_dbMRequest2(48, 0, 0, 0));
     EXPECT_EQ(0, VN_dbMRequest2(150, 0, 0, 0));
     EXPECT_EQ(2, VN_dbMRequest2(43, 5, 0, 0));
-    vn_dbMRequest(44, 1, 4, nullptr);
-    vn_dbMRequest(63, 0, 0, "/path");
+    vn_dbMRequest(44, /*number1=*/1, 4, /*text=*/nullptr);
+    vn_dbMRequest(63, /*number1=*/0, /*number2=*/0, "/path");
     const std::vector<std::string> asked = {
         "About to move 3 files and copy 2 files.|Continue the operation?|",
         "Overwrite |/db/100%d.hrc|?",

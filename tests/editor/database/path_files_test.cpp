@@ -20,7 +20,8 @@ class PathFiles : public SavedScene
   protected:
     __VN_Model *named(const char *name)
     {
-        const int index = VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, name, -1, 0);
+        const int index =
+            VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, name, -1, /*loadedOnly=*/0);
         return index < 0 ? nullptr : vn_modelOf(elem(VN_CHAP_MODELS, index));
     }
 
@@ -40,7 +41,7 @@ class PathFiles : public SavedScene
     {
         std::vector<VN_Vector> positions;
         for (int frame = 1; frame <= 30; frame += 7) {
-            VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
+            VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, /*copyBack=*/0);
             for (const char *name : names)
                 positions.push_back(named(name)->gtrs);
             positions.push_back(VN_procData->camera->position);
@@ -53,7 +54,7 @@ class PathFiles : public SavedScene
 TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
 {
     VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     __VN_Model *ball = show("ball"), *bead = show("bead"), *kite = show("kite");
 
     __VN_Model *track = VN_pathNew(VN_SPLINETYPE_CARDINAL);
@@ -70,7 +71,7 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
                                            {static_cast<void *>(kite), VN_GRAF_MODEL, spiral},
                                            {static_cast<void *>(VN_procData->camera), VN_GRAF_CAMERA, track}})
         ASSERT_TRUE(vn_itemFollowPath(item, type, path, 1, 30, true));
-    vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, 0, 0);
+    vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, /*atTime=*/0, 0);
     VN_graflistUnselectAll(list);
     VN_findGlData(list, kite, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     vn_motionPathToExplicit();
@@ -79,7 +80,7 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
 
     const std::vector<const char *> names = {"ball1", "bead1", "kite1"};
     const std::vector<VN_Vector> positions = positionsOf(names);
-    VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);
+    VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, /*copyBack=*/0);
     nameScene("fair");
     ASSERT_EQ(1, save(db));
 
@@ -90,7 +91,7 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
         EXPECT_LT(length(loaded[i] - positions[i]), 1e-3f) << i;
 
     // A second save must write identical files.
-    VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);
+    VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, /*copyBack=*/0);
     ASSERT_EQ(1, save(makeDatabase("second")));
     EXPECT_EQ(contents("db"), contents("second"));
 

@@ -107,7 +107,7 @@ TEST_F(Hierarchy, OnlyGuestsOfAChainWaitForItsEffector)
 {
     __VN_Model *joint = addModel("joint"), *hat = addModel("hat");
     __VN_Model *effector = newModel("effector", joint), *next = addModel("next");
-    VN_edAddModel(effector, nullptr, 0);
+    VN_edAddModel(effector, /*node=*/nullptr, /*rename=*/0);
     joint->type = next->type = VN_MODELTYPE_JOINT;
     effector->role = VN_ALGO_EFFECTOR;
     for (__VN_Model *guest : {hat, next}) {

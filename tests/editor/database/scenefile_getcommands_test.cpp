@@ -23,7 +23,7 @@ class GetCommands : public SavedScene
     {
         SavedScene::SetUp();
         VN_elemdictInit(&VN_dbed);
-        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, /*isScene=*/0);
         show("car");
         nameScene("town");
         ASSERT_EQ(1, save(db));
@@ -32,7 +32,7 @@ class GetCommands : public SavedScene
     }
     void TearDown() override
     {
-        VN_elemdictDispose(&VN_dbed, 0);
+        VN_elemdictDispose(&VN_dbed, /*keepSelectedNodes=*/0);
         VN_pDbiout = VN_pDbiin = nullptr;
         SavedScene::TearDown();
     }
@@ -101,7 +101,7 @@ TEST_F(GetCommands, LeaveTheSceneAsItWas)
     __VN_UDF *lens = VN_udfAllocate();
     VN_udfSetName(lens, "lens");
     lens->chapterId = chapter(VN_CHAP_CAMERA_SHADERS);
-    VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), lens);
+    VN_edAddUDF(/*owner=*/nullptr, chapter(VN_CHAP_SCENES), lens);
     const auto elements = [&] {
         int count = 0;
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)

@@ -116,7 +116,7 @@ TEST_F(PropertyDialogs, MatterGoesToChainsThatHangFromOthers)
 {
     __VN_Model *figure = VN_chainCreate({}, {}), *hair = VN_chainCreate({}, {}),
                *neck = VN_chainAddJoint(figure, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE)->father;
-    VN_chainAddJoint(hair, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 1, VN_IKCNS_NONE);
+    VN_chainAddJoint(hair, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, /*length=*/1, VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, neck, VN_GRAF_MODEL), VN_findGlData(list, hair, VN_GRAF_MODEL),
                          VN_LEAVE_FATHER);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
@@ -271,7 +271,7 @@ TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
                       [&] {
                           const __VN_Dialog &dialog = *vn_dialogsShown().back();
                           titles.push_back(dialog.title);
-                          const VN_Scroll &ok = dialog.items[21];
+                          const VN_Scroll &ok = dialog.items[OK - 1];
                           return std::vector<gl::Step>{gl::pointer((ok.x1 + ok.x2) / 2, (ok.y1 + ok.y2) / 2),
                                                        gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
                       }});

@@ -144,7 +144,7 @@ TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     std::vector<__VN_Model *> chain = {root};
     for (const VN_Vector position : {VN_Vector{3, 10, 0}, VN_Vector{5, 12, 0}, VN_Vector{8, 12, 0}}) {
-        end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_TO_POSITION, position, 0, VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_TO_POSITION, position, /*length=*/0, VN_IKCNS_NONE);
         chain.push_back(end->father);
     }
     for (__VN_Model *model : chain)

@@ -28,6 +28,8 @@
 namespace
 {
 
+enum { HDTV = 8 }; // an index of VN_fmtName
+
 VN_Vector row(const float matrix[4][4], int i)
 {
     return {matrix[i][0], matrix[i][1], matrix[i][2]};
@@ -152,9 +154,9 @@ TEST(Camera, FramesABoxByTheAxesOfItsView)
 TEST(Camera, APictureFormatFromADamagedFileIsTheCustomOne)
 {
     VN_Camera camera = cameraAt({0, 0, 1}, {0, 0, 0});
-    EXPECT_EQ(1, VN_camAspSet(&camera, 8));
+    EXPECT_EQ(1, VN_camAspSet(&camera, HDTV));
     EXPECT_FLOAT_EQ(1.777778f, camera.aspect);
-    EXPECT_EQ(0, VN_camAspSet(&camera, 8));
+    EXPECT_EQ(0, VN_camAspSet(&camera, HDTV));
     for (int format : {-1, 15, 1 << 30}) {
         VN_camAspSet(&camera, format);
         EXPECT_EQ(VN_fmtAspect[VN_FORMAT_CUSTOM_ASPECT], camera.aspect);
@@ -165,9 +167,9 @@ TEST(Camera, ResetOfAPerspectiveViewKeepsItsPictureFormat)
 {
     VN_Camera defaults = cameraAt({0, 0, 70}, {0, 0, 0});
     defaults.viewType = VN_VIEW_PERSPECTIVE;
-    VN_Camera camera = cameraAt({1, 2, 3}, {9, 9, 9}, 1);
+    VN_Camera camera = cameraAt({1, 2, 3}, {9, 9, 9}, /*roll=*/1);
     camera.viewType = VN_VIEW_PERSPECTIVE;
-    camera.pictureFormat = 8;
+    camera.pictureFormat = HDTV;
     camera.aspect = 1.777778f;
     camera.customAspect = 1.5f;
     camera.customWidth = 3;
@@ -176,7 +178,7 @@ TEST(Camera, ResetOfAPerspectiveViewKeepsItsPictureFormat)
     VN_camReset(&camera, &defaults);
     EXPECT_TRUE(near({0, 0, 70}, camera.position));
     EXPECT_EQ(0, camera.rotation.z);
-    EXPECT_EQ(8, camera.pictureFormat);
+    EXPECT_EQ(HDTV, camera.pictureFormat);
     EXPECT_FLOAT_EQ(1.5f, camera.customAspect);
     EXPECT_EQ(3, camera.customWidth);
     EXPECT_EQ(2, camera.customHeight);
@@ -212,12 +214,12 @@ TEST_F(Cameras, MoveAndTurnInTheirOwnAxesOrTheWorlds)
 TEST_F(Cameras, HoldTheirHeadTowardsAModel)
 {
     VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     __VN_Model *model = addModel("up");
     const int cameraElem = vn_elementOf(camera)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_MODELS),
                                      cameraElem, vn_elementOf(model)->index, VN_REL_CAMERA_UP_VECTOR, 1, 0,
-                                     nullptr, 1);
+                                     nullptr, /*active=*/1);
 
     float matrix[4][4];
     for (const VN_Vector position : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
@@ -244,15 +246,15 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     VN_glbManip.translateMode = VN_MANIP_GBL;
     VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
     camera->position = {10, 20, 30};
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
 
     __VN_Model *root = newModel("root"), *son = newModel("son", root);
-    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     light *lamp = VN_newLight(VN_LIGHT_POINT), *sky = VN_newLight(VN_LIGHT_INFINITE);
     lamp->position = {1, 1, 1};
 
     const auto keyed = [&](fcurve *curve) {
-        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 100, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 100, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
         return curve;
     };
     const fcurve *rootY = keyed(animate(root, VN_FCV_MODEL_TRANSLATION_Y)),
@@ -294,10 +296,12 @@ TEST_F(Cameras, GoToTheOriginWithHeldChains)
 {
     VN_glbManip.translateMode = VN_MANIP_GBL;
     VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     __VN_Model *hips = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(hips, 0, 0, {0, 0, -1.2f}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
+               *knee = VN_chainAddJoint(hips, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1.2f}, 4,
+                                        VN_IKCNS_UP_VECTOR),
+               *foot =
+                   VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -0.8f}, 4, VN_IKCNS_NONE);
     models.push_back(hips);
     animate(hips, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 12}});
 
@@ -345,7 +349,7 @@ TEST_F(Cameras, LookStraightAtAPolygon)
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, position = {10, 0, 0};
     VN_modelSetState(model, &wide, &turned, &position);
-    list->lastSelected = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    list->lastSelected = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         mesh->polygons[i].flags |= VN_POLYGON_SELECTED;

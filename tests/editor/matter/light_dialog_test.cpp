@@ -80,8 +80,8 @@ TEST_F(LightDialogTest, MakesLightsOfEachKind)
 // Otherwise moving the new light would move the others, too.
 TEST_F(LightDialogTest, ANewLightIsSelectedAlone)
 {
-    __VN_GrafNode *ball = VN_graflistAddData(list, newModel("ball"), VN_GRAF_MODEL, 0);
-    VN_graflistSetMultiSelection(list, 1);
+    __VN_GrafNode *ball = VN_graflistAddData(list, newModel("ball"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     for (const int kind : {POINT, SPOT}) {
         ball->selected = VN_SELECTED_NODE;
         create({{kind}, {OK}});
@@ -105,7 +105,7 @@ TEST_F(LightDialogTest, ChoicesFitTheKind)
 TEST_F(LightDialogTest, OfSeveralLightsTheOneSelectedLastIsEdited)
 {
     light *former = create({{SPOT}, {OK}}), *other = create({{SPOT}, {OK}});
-    VN_graflistSetMultiSelection(list, 1);
+    VN_graflistSetMultiSelection(list, /*on=*/1);
     VN_graflistSelectData(list, former, VN_SELECT_NODE);
     for (const float red : {0.5f, 0.25f}) {
         user.dialogs = {{User::typed(RED, std::to_string(red)), {OK}}};

@@ -23,7 +23,7 @@ class SelectiveLight : public CurrentScene
         const std::vector<__VN_Model *> made = {newModel("a"), newModel("b"), head, newModel("hand", head)};
         for (__VN_Model *model : made)
             if (!model->father)
-                VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+                VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
         lamp = VN_newLight(VN_LIGHT_POINT);
         lamp->selective = 1;
@@ -38,7 +38,7 @@ class SelectiveLight : public CurrentScene
 
     __VN_GrafNode *nodeOf(void *data) { return VN_findGlData(list, data, VN_GRAF_ANY); }
 
-    void pick(const char *name, int button = 103)
+    void pick(const char *name, int button = gl::LEFTMOUSE)
     {
         Pointer pointer;
         pointer.event.code = button;
@@ -59,7 +59,7 @@ class SelectiveLight : public CurrentScene
         __VN_Elem *lightElem = vn_elementOf(lamp);
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i)
             if (VN_elemdictGetRelationFromIds(dict, lightElem, VN_REL_SELECTIVE_MODELS,
-                                              chapter(VN_CHAP_MODELS), i, -1))
+                                              chapter(VN_CHAP_MODELS), i, /*serial=*/-1))
                 related += std::string(elem(VN_CHAP_MODELS, i)->listNode->name) + " ";
         EXPECT_EQ(related, flagged);
         return flagged;
@@ -79,9 +79,9 @@ TEST_F(SelectiveLight, PicksToggleModelsAndBranches)
     pick("b1");
     EXPECT_EQ("a1 ", set());
 
-    pick("head1", 102);
+    pick("head1", gl::MIDDLEMOUSE);
     EXPECT_EQ("a1 head1 hand1 ", set());
-    pick("head1", 102);
+    pick("head1", gl::MIDDLEMOUSE);
     EXPECT_EQ("a1 ", set());
 }
 

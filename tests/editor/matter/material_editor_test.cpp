@@ -34,7 +34,7 @@ class MaterialEditorTest : public MaterialScene
         for (__VN_Model *model : models) // made by the editor
             while (model->nbMtrl > 0) {
                 __VN_Material *worn = model->mtrl[model->nbMtrl - 1];
-                VN_materialDisassociate(model, worn, 1, 0);
+                VN_materialDisassociate(model, worn, /*relax=*/1, /*askReset=*/0);
                 if (std::find(materials.begin(), materials.end(), worn) == materials.end())
                     materials.push_back(worn);
             }
@@ -43,7 +43,7 @@ class MaterialEditorTest : public MaterialScene
 
     void select(void *object, VN_GrafType type)
     {
-        VN_graflistAddData(list, object, type, 0)->selected = VN_SELECTED_NODE;
+        VN_graflistAddData(list, object, type, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     }
 
     __VN_Model *wearing(const char *name, __VN_Material *material)
@@ -51,7 +51,7 @@ class MaterialEditorTest : public MaterialScene
         __VN_Model *model = giveMesh(newModel(name), {0, 0});
         select(model, VN_GRAF_MODEL);
         if (material)
-            VN_materialAssociate(model, material, 1, 0, VN_T2D_UV);
+            VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
         return model;
     }
 };
@@ -234,20 +234,20 @@ TEST_F(MaterialEditorTest, TheTriangleChoosesAndCopiesColours)
               low = area->y1 + 25, high = area->y2 - 25;
 
     EXPECT_EQ(triangle.chosen(), &gold->diffuse);
-    triangle.click(middle, high, false);
+    triangle.click(middle, high, /*copies=*/false);
     EXPECT_EQ(triangle.chosen(), &gold->specular);
-    triangle.click(middle, low + (high - low) / 3, true); // the centre
+    triangle.click(middle, low + (high - low) / 3, /*copies=*/true); // the centre
     EXPECT_NEAR(gold->specular.red, 1 / 3.f, 0.02f);
     EXPECT_NEAR(gold->specular.blue, 1 / 3.f, 0.02f);
-    triangle.click(middle - half, low, true);
+    triangle.click(middle - half, low, /*copies=*/true);
     EXPECT_EQ(gold->specular.red, 1);
     EXPECT_EQ(gold->specular.alpha, 0.5f);
     gold->shadingModel = VN_SHADING_CONSTANT;
-    triangle.click(middle - half, low, false);
+    triangle.click(middle - half, low, /*copies=*/false);
     EXPECT_EQ(triangle.chosen(), &gold->diffuse) << "it has no other";
     gold->shadingModel = VN_SHADING_VERTEX_COLOUR;
     EXPECT_EQ(triangle.chosen(), nullptr);
-    triangle.click(middle, high, true);
+    triangle.click(middle, high, /*copies=*/true);
 }
 
 // ---- The picture

@@ -34,10 +34,10 @@ class PickCommand : public MaterialScene
         formerMode = VN_standaloneRenderer;
         VN_standaloneRenderer = 1;
         cube = newModel("cube");
-        VN_graflistAddData(list, cube, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+        VN_graflistAddData(list, cube, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
         paint = VN_materialAllocate();
         materials.push_back(paint);
-        paintNode = VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+        paintNode = VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     }
 
     void TearDown() override
@@ -82,19 +82,19 @@ TEST_F(PickCommand, MaterialsGoOnAndOffTheSelection)
 TEST_F(PickCommand, APickedModelGivesItsMaterial)
 {
     __VN_Model *source = newModel("source"), *bare = newModel("bare");
-    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(list, bare, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, bare, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     const auto copy = [](VN_Event *event, int) { vn_mtrCopyMaterialPick(event); };
     EXPECT_NE(std::string::npos, run(copy, picked, 0).find("This model has no material."));
 
     __VN_Material *gold = VN_materialAllocate();
     materials.push_back(gold);
-    VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     gold->exponent = 77;
-    VN_materialAssociate(source, gold, 1, 0, VN_T2D_UV);
-    VN_materialAssociate(cube, paint, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(source, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+    VN_materialAssociate(cube, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     const char *const command = "Associate, Copy Textures";
-    const std::string told = run(copy, picked, 0);
+    const std::string told = run(copy, picked, /*operation=*/0);
     EXPECT_EQ(std::string::npos, told.find(command));
     EXPECT_NE(std::string::npos, told.find("2 materials now: \"Materials, Merge All\""));
     EXPECT_EQ(77, paint->exponent) << "what the cube had";
@@ -116,21 +116,21 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
         fill(animate(VN_CHAP_MATERIALS, elem->index, VN_FCV_MATERIAL_DIFFUSE_RED), {{0, 0}, {10, 1}});
     };
     __VN_Model *source = newModel("source"), *neighbour = newModel("neighbour");
-    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, 0);
-    __VN_GrafNode *beside = VN_graflistAddData(list, neighbour, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    __VN_GrafNode *beside = VN_graflistAddData(list, neighbour, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Material *blue = VN_materialAllocate();
     materials.push_back(blue);
-    VN_graflistAddData(list, blue, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(list, blue, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
     blue->diffuse = {0, 0, 1, 0};
-    VN_materialAssociate(source, blue, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(source, blue, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     for (__VN_Model *model : {cube, neighbour})
-        VN_materialAssociate(model, paint, 1, 0, VN_T2D_UV);
+        VN_materialAssociate(model, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     reddens(paint);
     const auto copy = [](VN_Event *event, int) { vn_mtrCopyMaterialPick(event); };
-    run(copy, picked, 0);
+    run(copy, picked, /*operation=*/0);
     ASSERT_NE(paint, cube->mtrl[0]);
     materials.push_back(cube->mtrl[0]);
-    VN_sceneUpdateItems(5, 1, nullptr, 0);
+    VN_sceneUpdateItems(5, 1, nullptr, /*copyBack=*/0);
     EXPECT_EQ(0, cube->mtrl[0]->diffuse.red);
     EXPECT_EQ(1, cube->mtrl[0]->diffuse.blue);
     EXPECT_EQ(0.5f, paint->diffuse.red);
@@ -142,9 +142,9 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
          {{0, 1}, {10, 0}});
     VN_elemdictResetCurrFlag(elemOfMaterial(blue), VN_REL_EXPRESSION_LINK);
     addFormula(std::string("MAT ") + elemOfMaterial(blue)->listNode->name + ".mtdifr = 0.25");
-    run(copy, picked, 0);
+    run(copy, picked, /*operation=*/0);
     EXPECT_EQ(paint, neighbour->mtrl[0]);
-    VN_sceneUpdateItems(8, 1, nullptr, 0);
+    VN_sceneUpdateItems(8, 1, nullptr, /*copyBack=*/0);
     for (const __VN_Model *model : {cube, neighbour}) {
         EXPECT_EQ(0.25f, model->mtrl[0]->diffuse.red);
         EXPECT_NEAR(0.2f, model->mtrl[0]->diffuse.green, 1e-5f);
@@ -176,7 +176,7 @@ TEST_F(PickCommand, TheCurrentTextureGoesRound)
     cube->gTxt = nullptr;
     EXPECT_EQ(2, step(vn_txtPreviousCurrent));
 
-    __VN_GrafNode *first = VN_graflistAddData(list, textures[0], VN_GRAF_TEXTURE2D, 0);
+    __VN_GrafNode *first = VN_graflistAddData(list, textures[0], VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     Pointer pointer;
     Pointer::under = first;
     const TemporaryValue withScreen(VN_standaloneRenderer, 0);
@@ -200,7 +200,7 @@ TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
 {
     __VN_Model *mesh = addMesh("mesh", {0, 0});
     VN_findGlData(list, cube, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
-    VN_graflistAddData(list, mesh, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    VN_graflistAddData(list, mesh, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     __VN_LclMap *texture = VN_textureAllocate();
     vn_textureLink(&mesh->txt, &mesh->gTxt, &mesh->nbTxt, texture);
     auto *shape = static_cast<VN_Mesh *>(mesh->definition);
@@ -224,9 +224,9 @@ TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
 
 TEST_F(PickCommand, SolidTexturesGoOnModelsAndMaterials)
 {
-    VN_materialAssociate(cube, paint, 1, 0, 4);
+    VN_materialAssociate(cube, paint, /*force=*/1, /*askProjection=*/0, 4);
     __VN_Texture3D *marble = VN_texture3DAllocate();
-    __VN_GrafNode *node = VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    __VN_GrafNode *node = VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     paintNode->selected = VN_SELECTED_NODE;
 
     run(vn_texture3DDialAssociate, node, VN_PICK_ADD);
@@ -250,7 +250,7 @@ TEST_F(PickCommand, SomethingFittingMustBeSelected)
     // A hierarchy counts if any of its models is selected.
     __VN_Model *father = newModel("father");
     newModel("son", father);
-    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_findGlData(list, cube, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
     VN_findGlData(list, father->son, VN_GRAF_SUBMODEL)->selected = VN_SELECTED_NODE;
     EXPECT_EQ(1, vn_materialOpCheck(VN_GRAF_MODEL, VN_GRAF_MATERIAL));

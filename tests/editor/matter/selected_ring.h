@@ -17,7 +17,7 @@ class SelectedRing : public MaterialScene
         MaterialScene::SetUp();
         gold = addMaterial("gold");
         ring = giveMesh(newModel("ring"), {0, 0});
-        VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+        VN_graflistAddData(list, ring, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     }
     void TearDown() override
     {

@@ -100,8 +100,8 @@ TEST_F(Shaders, AreCopiedWithTheirMaterial)
 
 TEST_F(Shaders, ListsEndWithALineToAddOne)
 {
-    __VN_UDF *glass = shader("glass", VN_CHAP_MATERIAL_SHADERS, true), *nameless = shader(nullptr),
-             *own = shader("own");
+    __VN_UDF *glass = shader("glass", VN_CHAP_MATERIAL_SHADERS, /*active=*/true),
+             *nameless = shader(/*name=*/nullptr), *own = shader("own");
     own->internal = 1;
     __VN_UDF *instances[] = {glass, nullptr, nameless};
     const std::string g = "[X]    glass|", n = "[ ]    <<no name>>|", o = "       own|",
@@ -236,8 +236,8 @@ TEST_F(Shaders, ThoseOfPicturesComeBackInTheirOrder)
     };
     for (const char *name : {"glow", "grain"})
         command([&] {
-            __VN_UDF *added = shader(name, VN_CHAP_OUTPUT_SHADERS, true);
-            vn_udfReplace(nullptr, chapter(VN_CHAP_SCENES), nullptr, added);
+            __VN_UDF *added = shader(name, VN_CHAP_OUTPUT_SHADERS, /*active=*/true);
+            vn_udfReplace(/*owner=*/nullptr, chapter(VN_CHAP_SCENES), /*former=*/nullptr, added);
             VN_udflistAdd(&tracer.mroutshd, &tracer.mrnotshd, added);
         });
     command([&] { VN_udflistMoveup(tracer.mroutshd, tracer.mrnotshd, 1); });
@@ -261,11 +261,11 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     __VN_Material *material = VN_materialAllocate();
     addWorn(material);
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
-    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
+    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), /*former=*/nullptr, fog);
     custom_value_struct item = sampleItem("density", VN_CUSTOM_FLOAT);
     fog->values = vn_customValueListCopy(&item);
     fcurve *curve = fog->values->fcv[0] = VN_fcurveAllocate(0, fog->values);
-    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(50, 1, 0, 0, 1));
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(50, 1, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     __VN_UDF *copy = VN_udfCopy(fog); // as in a dialog: not a part of the scene
     const vn_SceneDigest saved = vn_sceneDigest(dict);
     EXPECT_EQ("", differing(dict, saved, vn_sceneDigest(dict))) << "a save must not count as a change";
@@ -273,8 +273,9 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     const auto frameOf = [](const __VN_UDF *shader) {
         return VN_secToFrame(shader->values->fcv[0]->keys[0].time);
     };
-    const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
-                                             [&] { vn_dictFcurvesScale(dict, 2); }};
+    const std::function<void()> changes[] = {
+        [] { vn_sequenceOffsetAndScale(/*all=*/1, 0, /*pivot=*/0, 100, /*offset=*/0, 2); },
+        [&] { vn_dictFcurvesScale(dict, 2); }};
     for (const auto &change : changes) {
         inOneCommand(change, UNSAVED_CHANGE); // without a dialog, its values have no text
         EXPECT_EQ(100, frameOf(material->volumeShader));
@@ -303,25 +304,26 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     custom_value_struct *tint = elsewhere.values.next;
     for (const int component : {0, 2}) {
         tint->fcv[component] = VN_fcurveAllocate(0, tint);
-        VN_fcurveAddKey(tint->fcv[component], VN_fkeyFrameCreate(30, 0.25f, 0, 0, VN_INTERP_LINEAR));
         VN_fcurveAddKey(tint->fcv[component],
-                        VN_fkeyFrameCreate(60 + component, 0.5f, 0, 0, VN_INTERP_SPLINE));
+                        VN_fkeyFrameCreate(30, 0.25f, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(tint->fcv[component], VN_fkeyFrameCreate(60 + component, 0.5f, /*slope=*/0,
+                                                                 /*slopeFlags=*/0, VN_INTERP_SPLINE));
     }
 
     __VN_Material *material = VN_materialAllocate();
     addWorn(material);
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
-    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
+    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), /*former=*/nullptr, fog);
     fog->valuesText = VN_cusEncodeDataString(&elsewhere, 0, nullptr);
     // Older versions recognize keys only by the times in that text.
     __VN_UDF *glow = material->materialShader = shader("glow");
-    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, glow);
+    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), /*former=*/nullptr, glow);
     const std::string glowing = "_DATA 2 1 2\ntint 0 0 0 1 1 1 1 1\nstyle plain\n_END\n";
     VN_strSet(&glow->valuesText, glowing.c_str());
     const std::string former = fog->valuesText;
     vn_customValueListDispose(elsewhere.values.next);
     elsewhere.values.next = vn_customValueListCopy(items);
-    VN_cusParseDataString(&elsewhere, glowing.c_str(), 0);
+    VN_cusParseDataString(&elsewhere, glowing.c_str(), /*constants=*/0);
     for (const fcurve *component : std::span(elsewhere.values.next->fcv).first(3)) {
         ASSERT_TRUE(component && component->nbKeys == 2);
         EXPECT_EQ((std::array{1.0f, 0.0f, 2.0f, 1.0f}),
@@ -329,15 +331,16 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
                               component->keys[1].value}));
     }
 
-    const std::function<void()> changes[] = {[] { vn_sequenceOffsetAndScale(1, 0, 0, 100, 0, 2); },
-                                             [&] { vn_dictFcurvesScale(dict, 2); }};
+    const std::function<void()> changes[] = {
+        [] { vn_sequenceOffsetAndScale(/*all=*/1, 0, /*pivot=*/0, 100, /*offset=*/0, 2); },
+        [&] { vn_dictFcurvesScale(dict, 2); }};
     for (const auto &change : changes) {
         inOneCommand(change);
         const std::string changed = fog->valuesText;
         // Where the shader is installed, the values must be the same, at twice the time.
         vn_customValueListDispose(elsewhere.values.next);
         elsewhere.values.next = vn_customValueListCopy(items);
-        VN_cusParseDataString(&elsewhere, fog->valuesText, 0);
+        VN_cusParseDataString(&elsewhere, fog->valuesText, /*constants=*/0);
         tint = elsewhere.values.next;
         for (const int component : {0, 2}) {
             ASSERT_TRUE(tint->fcv[component] && tint->fcv[component]->nbKeys == 2);
@@ -351,12 +354,12 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
         EXPECT_STREQ("_DATA 2 7", tint->next->text);
         EXPECT_EQ("_DATA 2 2 4" + glowing.substr(glowing.find('\n')), glow->valuesText);
 
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         EXPECT_EQ(former, fog->valuesText);
         EXPECT_EQ(glowing, glow->valuesText);
-        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
         EXPECT_EQ(changed, fog->valuesText);
-        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     }
 
     VN_historyDispose();

@@ -53,7 +53,7 @@ class SunTest : public testing::Test
     void use(std::deque<std::deque<DialogUser::Action>> dialogs)
     {
         user.dialogs = std::move(dialogs);
-        VN_displaySunPositionDialog(sun, 1);
+        VN_displaySunPositionDialog(sun, /*canChangeLocation=*/1);
     }
 };
 

@@ -43,7 +43,7 @@ class Texture2DEditorTest : public SelectedRing
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->name, name);
         VN_strSet(&texture->picName, "tiles");
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_textureLink(&gold->texture2D, &gold->lastTexture2D, &gold->nbTexture2D, texture);
         VN_edModelSetLTexture2D(gold, texture);
         return texture;
@@ -66,7 +66,7 @@ class Texture2DEditorTest : public SelectedRing
 
 TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     addTexture("a");
     addTexture("b");
     const std::string former = chain();
@@ -89,7 +89,7 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});
-        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
         if (end == CANCEL) {
             EXPECT_EQ(chain(), former);
             EXPECT_EQ(gold->lastTexture2D, current);
@@ -102,7 +102,7 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
 TEST_F(Texture2DEditorTest, TheListOfTexturesOpensTheChosenOne)
 {
     namespace information = dialogs::texture_information;
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     addTexture("a");
     addTexture("b");
     VN_mdlAddDefaultMaterial(ring);
@@ -126,8 +126,8 @@ TEST_F(Texture2DEditorTest, ATextureThatIsEditedWithoutItsModelKeepsItsScale)
                *tile = giveMesh(newModel("tile"), {0});
     VN_modelAddDefinition(letter, VN_MODELTYPE_FACE, VN_faceAllocate());
     for (__VN_Model *model : {letter, group, tile}) {
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, gold, 1, 0, VN_T2D_UV);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     }
     __VN_LclMap *texture = addTexture("a");
     texture->method = VN_T2D_UV;
@@ -142,10 +142,10 @@ TEST_F(Texture2DEditorTest, ATextureThatIsEditedWithoutItsModelKeepsItsScale)
 
 TEST_F(Texture2DEditorTest, ATextureIsCalledAsItsElement)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     addTexture("a");
     user.dialogs = {{User::typed(NAME, "red bricks"), {OK}}};
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(chain(), "red_bricks 1.00 ");
 }
 
@@ -190,7 +190,7 @@ TEST_F(Texture2DEditorTest, ASelectedTextureIsEdited)
 
 TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     addTexture("a");
     addTexture("b");
     const std::string former = chain();
@@ -201,18 +201,18 @@ TEST_F(Texture2DEditorTest, CancelGivesSwappedNamesBack)
                      User::typed(NAME, "a1"),
                      {PREVIOUS},
                      {CANCEL}}};
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(chain(), former);
 }
 
 TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
 {
     user.dialogs = {{{CANCEL}}};
-    VN_txt2dDialog(1, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/1, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(ring->nbMtrl, 0);
 
     user.dialogs = {{{OK}, User::typed(PICTURE, "wood"), User::typed(U_REPEAT, "0"), {OK}}};
-    VN_txt2dDialog(1, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/1, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     ASSERT_EQ(ring->nbMtrl, 1);
     materials.push_back(ring->mtrl[0]);
     ASSERT_EQ(ring->nbTxt, 1) << "not without a picture, then with one";
@@ -226,7 +226,7 @@ TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
 // Models of other programs bring such places, and no projection can replace them.
 TEST_F(Texture2DEditorTest, APictureLiesWhereTheCornersOfItsMeshSay)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     const __VN_LclMap *texture = addTexture("a");
     ASSERT_EQ(texture->method, VN_T2D_XY);
     const auto corner = [this]() -> VN_Node & {
@@ -234,7 +234,7 @@ TEST_F(Texture2DEditorTest, APictureLiesWhereTheCornersOfItsMeshSay)
     };
     corner().u = 0.25f;
     user.dialogs = {{{METHOD, VN_T2D_UV - 1}, {OK}}};
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(texture->method, VN_T2D_UV);
     EXPECT_EQ(corner().u, 0.25f);
 }
@@ -242,11 +242,11 @@ TEST_F(Texture2DEditorTest, APictureLiesWhereTheCornersOfItsMeshSay)
 // The name must be used by the next button without a click in between.
 TEST_F(Texture2DEditorTest, ATypedPictureCountsForWhateverIsClickedNext)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     __VN_LclMap *only = addTexture("a");
     const auto edit = [this](const std::deque<User::Action> &actions) {
         user.dialogs = {actions};
-        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     };
     edit({{OK, -1, "wood", PICTURE}});
     EXPECT_STREQ(only->picName, "wood");
@@ -267,11 +267,11 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     std::filesystem::create_directory(folder);
     setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
     char *const former = std::exchange(VN_texturePath, stringCopy(folder.c_str()));
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     __VN_LclMap *only = addTexture("a");
     const auto choose = [&](const std::string &name) {
         user.dialogs = {{{OK, -1, name, PICTURE}}};
-        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
         return std::string(only->picName);
     };
     uint32_t pixels[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff}; // the lowest row first
@@ -306,7 +306,7 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     EXPECT_EQ(choose(folder + "//surf.2.png"), "surf.2");
     EXPECT_TRUE(std::filesystem::exists(folder + "/surf.1.pic"));
     user.dialogs = {{{SWAP, -1, "wave.2.pic", PICTURE}, {CANCEL}}};
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(user.seen.back()[PICTURE], "wave.2") << "else the preview looks for wave.2.1";
 
     free(std::exchange(VN_texturePath, former));
@@ -318,7 +318,7 @@ TEST_F(Texture2DEditorTest, AMissingScriptIsTold)
     user.dialogs = {{{SCRIPT}, User::typed(PICTURE, "/nowhere.txt"), {CANCEL}}};
     VN_statusInitPath();
     VN_statusOpenFile();
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     vn_statusCloseFile();
     VN_statusDeleteFile();
     EXPECT_NE(vn_statusOfRun().find("This script can't be read"), std::string::npos) << vn_statusOfRun();
@@ -327,7 +327,7 @@ TEST_F(Texture2DEditorTest, AMissingScriptIsTold)
 TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
 {
     user.dialogs = {{User::typed(PICTURE, "wood"), {KEY}, {CANCEL}}};
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     ASSERT_EQ(ring->nbMtrl, 1);
     materials.push_back(ring->mtrl[0]);
     EXPECT_EQ(ring->mtrl[0]->nbTexture2D, 1);
@@ -338,15 +338,15 @@ TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
 {
     __VN_Model *twin = newModel("twin"), *other = newModel("other"), *source = newModel("source");
     for (__VN_Model *model : {twin, other, source})
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected =
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected =
             model == twin ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     __VN_Material *paper = addMaterial("paper");
     addTexture("a");
     vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, VN_WITHOUT_ANIMATION));
     vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, VN_WITHOUT_ANIMATION));
-    VN_materialAssociate(source, paper, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(source, paper, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     for (__VN_Model *model : {ring, twin, other})
-        VN_materialAssociate(model, gold, 1, 0, VN_T2D_UV);
+        VN_materialAssociate(model, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
 
     VN_Camera camera = vn_pointerCamera();
     __VN_Grafport view = {};
@@ -365,7 +365,7 @@ TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
     for (const auto &[command, dialogs, count] : cases) {
         SCOPED_TRACE(&command - &cases[0].command);
         user.dialogs = dialogs;
-        vn_pushQE(VN_EVENT_VIEW, 0, 103, 0, 0, &view);
+        vn_pushQE(VN_EVENT_VIEW, 0, gl::LEFTMOUSE, 0, 0, &view);
         inOneCommand(command);
         EXPECT_EQ(other->mtrl[0], gold);
         EXPECT_EQ(gold->nbTexture2D, 1);
@@ -389,7 +389,7 @@ TEST_F(Texture2DEditorTest, ACallersTextureIsAddedAsItWasEdited)
     sample->method = VN_T2D_REFLECTION;
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {{User::typed(U_SCALE, "0.5"), {end}}};
-        VN_txt2dDialog(1, sample, &first, &current);
+        VN_txt2dDialog(/*scope=*/1, sample, &first, &current);
         EXPECT_EQ(first != nullptr, end == OK);
     }
     ASSERT_TRUE(first && first == current);

@@ -18,11 +18,11 @@ using Texture3DEditorTest = SelectedRing;
 
 TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
 {
-    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     user.dialogs = {{{CANCEL}}, {User::typed(ITERATIONS, "12"), User::typed(NAME, "veins"), {OK}}};
-    VN_txt3dDialog(0, nullptr, nullptr);
+    VN_txt3dDialog(/*scope=*/0, /*texture=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(gold->texture3D, nullptr);
-    VN_txt3dDialog(0, nullptr, nullptr);
+    VN_txt3dDialog(/*scope=*/0, /*texture=*/nullptr, /*current=*/nullptr);
     __VN_Texture3D *veins = gold->texture3D;
     ASSERT_NE(veins, nullptr);
     EXPECT_STREQ(veins->name, "veins");
@@ -39,7 +39,7 @@ TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});
-        VN_txt3dDialog(0, nullptr, nullptr);
+        VN_txt3dDialog(/*scope=*/0, /*texture=*/nullptr, /*current=*/nullptr);
         EXPECT_EQ(veins->kind, end == OK ? VN_SOLID_WOOD : VN_SOLID_MARBLE);
         EXPECT_EQ(veins->txt3d->type, veins->kind);
     }
@@ -49,7 +49,7 @@ TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
     EXPECT_EQ(veins->nbIter, 8) << "wood doesn't need them";
 
     user.dialogs = {{{REMOVE}}};
-    VN_txt3dDialog(0, nullptr, nullptr);
+    VN_txt3dDialog(/*scope=*/0, /*texture=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(gold->texture3D, nullptr);
     EXPECT_EQ(VN_findGlData(list, veins, VN_GRAF_TEXTURE3D), nullptr);
 }
@@ -57,14 +57,14 @@ TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
 TEST_F(Texture3DEditorTest, ABareModelAndACaller)
 {
     user.dialogs = {{{CANCEL}}};
-    VN_txt3dDialog(1, nullptr, nullptr);
+    VN_txt3dDialog(/*scope=*/1, /*texture=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(ring->nbMtrl, 0) << "the material that was lent to it is gone";
 
     __VN_Texture3D *sample = VN_texture3DAllocate(), *made = nullptr;
     sample->exponent = 3;
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {{{WOOD}, {end}}};
-        VN_txt3dDialog(1, sample, &made);
+        VN_txt3dDialog(/*scope=*/1, sample, &made);
         EXPECT_EQ(made != nullptr, end == OK);
     }
     ASSERT_NE(made, nullptr);
@@ -78,7 +78,7 @@ TEST_F(Texture3DEditorTest, ABareModelAndACaller)
 TEST_F(Texture3DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
 {
     user.dialogs = {{{KEY}, {CANCEL}}};
-    VN_txt3dDialog(0, nullptr, nullptr);
+    VN_txt3dDialog(/*scope=*/0, /*texture=*/nullptr, /*current=*/nullptr);
     ASSERT_EQ(ring->nbMtrl, 1);
     materials.push_back(ring->mtrl[0]);
     EXPECT_NE(ring->mtrl[0]->texture3D, nullptr);
@@ -107,7 +107,7 @@ TEST_F(Texture3DEditorTest, TheRampChoosesCopiesAndMoves)
     ramp.move(2, 0.1f);
     EXPECT_EQ(texture->fct1, 0.1f) << "pushed";
     EXPECT_EQ(texture->fct3, 0.75f);
-    ramp.move(1, 7);
+    ramp.move(/*entry=*/1, 7);
     EXPECT_EQ(texture->fct3, 1);
     VN_txt3dFree(nullptr, texture);
 }

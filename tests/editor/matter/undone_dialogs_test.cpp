@@ -34,15 +34,15 @@ class UndoneDialogs : public SelectedRing
     {
         SelectedRing::SetUp();
         VN_procData->camera = VN_newCamera("eye", VN_CAMERA_PERSPECTIVE);
-        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
         lamp = VN_newLight(VN_LIGHT_POINT);
         gold = VN_materialAllocate(); // with a node, like materials made by the program
         materials.push_back(gold);
-        VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, 0);
-        VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+        VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->picName, "tiles");
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_textureLink(&gold->texture2D, &gold->lastTexture2D, &gold->nbTexture2D, texture);
         VN_edModelSetLTexture2D(gold, texture);
         VN_historySetActive(1);
@@ -132,7 +132,7 @@ static void editMaterial(light *)
 
 static void editTexture(light *)
 {
-    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -88,12 +88,12 @@ TEST_F(Navigation, DolliesAlongItsSight)
 {
     drag(VN_dolly, gl::RIGHTMOUSE, 3, 9);
     EXPECT_TRUE(near(camera->position, {0, 0, 10 + 9 * 0.32f}));
-    drag(VN_dolly, gl::MIDDLEMOUSE, -5, 0);
+    drag(VN_dolly, gl::MIDDLEMOUSE, -5, /*up=*/0);
     EXPECT_TRUE(near(camera->position, {0, 0, 10 + 9 * 0.32f - 5 * 0.04f}));
     EXPECT_TRUE(near(camera->interest, {0, 0, 0}));
 
     camera->position = {0, 0, 20000}; // in front of a whole site
-    drag(VN_dolly, gl::RIGHTMOUSE, 0, -10);
+    drag(VN_dolly, gl::RIGHTMOUSE, /*across=*/0, -10);
     EXPECT_NEAR(camera->position.z, 19360, 1);
 }
 
@@ -141,7 +141,7 @@ TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)
     VN_statusInitPath();
     VN_statusOpenFile();
     const auto isTold = [] { return vn_statusOfRun().find("goes back to it") != std::string::npos; };
-    drag(VN_cameraRoll, gl::MIDDLEMOUSE, 0, 5, 19, 9);
+    drag(VN_cameraRoll, gl::MIDDLEMOUSE, /*across=*/0, 5, 19, 9);
     EXPECT_FALSE(isTold()) << "a rolled camera stays on its path";
     drag(VN_tumbling, gl::LEFTMOUSE, 5, 4);
     EXPECT_TRUE(isTold());
@@ -164,12 +164,12 @@ TEST_F(Navigation, TracksWithThePointer)
 
 TEST_F(Navigation, RollsByTheWayRoundTheCentre)
 {
-    drag(VN_cameraRoll, gl::LEFTMOUSE, 2, 0); // too near
+    drag(VN_cameraRoll, gl::LEFTMOUSE, 2, /*up=*/0); // too near
     EXPECT_EQ(0, camera->rotation.z);
-    drag(VN_cameraRoll, gl::MIDDLEMOUSE, 0, -8, 18, 18);
+    drag(VN_cameraRoll, gl::MIDDLEMOUSE, /*across=*/0, -8, 18, 18);
     const float clockwise = camera->rotation.z;
     EXPECT_GT(clockwise, 0);
-    drag(VN_cameraRoll, gl::MIDDLEMOUSE, 0, 8, 18, 10);
+    drag(VN_cameraRoll, gl::MIDDLEMOUSE, /*across=*/0, 8, 18, 10);
     EXPECT_LT(camera->rotation.z, clockwise);
 }
 
@@ -178,7 +178,7 @@ TEST_F(Navigation, ZoomsOnThePointerWithinLimits)
     VN_zoomONCursor = 1;
     VN_Vector before = {}, after = {};
     VN_screenToWorld(&pointer->view, 15, 4, &before);
-    drag(VN_doCam, gl::MIDDLEMOUSE, 0, 0);
+    drag(VN_doCam, gl::MIDDLEMOUSE, /*across=*/0, /*up=*/0);
     const float narrower = camera->fov;
     EXPECT_LT(narrower, 0.78f);
     EXPECT_EQ(VN_KEYMODE_NIL, VN_supraMode);
@@ -237,6 +237,6 @@ TEST_F(Navigation, DragsAFlatViewLikePaper)
 
     grid.snap[0] = 1;
     grid.snapStep[0] = 4;
-    drag(VN_doCam, gl::LEFTMOUSE, 5, 0);
+    drag(VN_doCam, gl::LEFTMOUSE, 5, /*up=*/0);
     EXPECT_TRUE(near(top.position, {-9, 10, 3}));
 }

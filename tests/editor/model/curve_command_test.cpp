@@ -153,7 +153,7 @@ TEST_F(CurveCommand, HolesComeAndGo)
     Pointer::under = ring;
     const int front = std::exchange(camera.viewType, VN_VIEW_SCHEMATIC); // for models that overlap
     press(clickToAttachHole, {}, {});
-    vn_schematicHold(nullptr, nullptr); // the view ends with the test
+    vn_schematicHold(/*view=*/nullptr, nullptr); // the view ends with the test
     camera.viewType = front;
     const auto *face = shapeOf<VN_Face>(node);
     ASSERT_EQ(face->nbHoles, 1);

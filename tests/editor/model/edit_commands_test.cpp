@@ -256,7 +256,8 @@ TEST_F(EditCommands, TellOfACycleAmongThoseThatJoin)
 // Models can inherit the colours of the group that they join.
 TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
 {
-    __VN_Material *red = newMaterial("red", {1, 0, 0}, 0), *blue = newMaterial("blue", {0, 0, 1}, 0);
+    __VN_Material *red = newMaterial("red", {1, 0, 0}, /*shine=*/0),
+                  *blue = newMaterial("blue", {0, 0, 1}, /*shine=*/0);
     __VN_LclMap *label = VN_textureAllocate();
     VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     const struct {
@@ -272,9 +273,9 @@ TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
         VN_modelDeleteDefinition(top, VN_ALL_DEFINITIONS); // only its son is visible
         VN_modelCreateParent(nodeOf(top), nodeOf(son), VN_LEAVE_FATHER);
         if (ofFather)
-            VN_materialAssociate(father, ofFather, 1, 0, 0);
+            VN_materialAssociate(father, ofFather, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         if (ofSon)
-            VN_materialAssociate(son, ofSon, 1, 0, 0);
+            VN_materialAssociate(son, ofSon, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         if (isFatherLabelled) {
             vn_textureLink(&father->txt, &father->gTxt, &father->nbTxt, label);
             VN_edModelSetGTexture2D(father, label);
@@ -557,7 +558,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsTheModelBackIntoAShadersList)
     __VN_UDF *shader = VN_udfAllocate();
     VN_udfSetName(shader, "haze");
     shader->chapterId = chapter(VN_CHAP_VOLUME_SHADERS);
-    VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), shader);
+    VN_edAddUDF(/*owner=*/nullptr, chapter(VN_CHAP_SCENES), shader);
     VN_elemdictAddUDFElemRelation(shader, vn_currentDict(), vn_elementOf(vase), models, 2);
     VN_historyDispose();
     inOneCommand([&] { VN_graflistDeleteNode(list, nodeOf(vase), /*deleteBranch=*/0); });
@@ -635,7 +636,8 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
     VN_modelCreateParent(nodeOf(b), nodeOf(son), VN_LEAVE_FATHER);
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
-    VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, "yard"); // as in a saved scene
+    VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, /*prefix=*/nullptr,
+                          "yard"); // as in a saved scene
     VN_uniqueNameFlag = 1;
     for (const int instance : {0, 1}) {
         select({a, b});
@@ -710,7 +712,7 @@ TEST_F(EditCommands, SelectWhatIsNewAlone)
 // Names may be typed without their prefix, but a model with exactly this name comes first.
 TEST_F(EditCommands, SelectByTypedNames)
 {
-    enum { EXIT = 1, NAME = 7, PREFIX = 11, SELECT = 13 }; // items of "Info", "Elements..."
+    enum { EXIT = 1, ROWS = 3, NAME = 7, PREFIX = 11, SELECT = 13 }; // items of "Info", "Elements..."
     __VN_Model *lever = make("lever"), *other = make("press");
     for (__VN_Model *prefixed : {lever, other})
         VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(prefixed)->index, "big",
@@ -720,7 +722,7 @@ TEST_F(EditCommands, SelectByTypedNames)
     for (const auto &[typed, meant] : {std::pair{"lever", lever}, {"press", press}}) {
         DialogUser user;
         user.begin();
-        user.dialogs = {{{3, 1}, DialogUser::typed(NAME, typed), {SELECT}, {EXIT}}};
+        user.dialogs = {{{ROWS, 1}, DialogUser::typed(NAME, typed), {SELECT}, {EXIT}}};
         select({marked});
         VN_dialogInfoElemInDatabase();
         user.end();
@@ -731,7 +733,7 @@ TEST_F(EditCommands, SelectByTypedNames)
 
     PresentUser user;
     user.dialogs = {
-        {{3, 1}, {PREFIX}}, {{dialogs::prefix::SELECTED, -1, "small", dialogs::prefix::PREFIX}}, {{EXIT}}};
+        {{ROWS, 1}, {PREFIX}}, {{dialogs::prefix::SELECTED, -1, "small", dialogs::prefix::PREFIX}}, {{EXIT}}};
     VN_dialogInfoElemInDatabase();
 }
 
@@ -750,7 +752,8 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
     // The deletion is undone by a new selection, which must get its former name back, too.
     inOneCommand([this] {
         char *name = strdup("legs");
-        VN_edElementChangeName(elem(VN_CHAP_NSELECTIONS, 2), chapter(VN_CHAP_NSELECTIONS), nullptr, &name);
+        VN_edElementChangeName(elem(VN_CHAP_NSELECTIONS, 2), chapter(VN_CHAP_NSELECTIONS), /*prefix=*/nullptr,
+                               &name);
         free(name);
     });
     EXPECT_STREQ(VN_grafnodeGetName(list->first), "legs");

@@ -173,6 +173,7 @@ void moveCentre(__VN_GrafNode *node, int attribute)
     set(model, &to, 1, VN_SELECT_NODE, 1);
 }
 
+// Sets of freezes: a bit for each VN_FreezeKind
 enum : int { ALL = 1, SCALING = 2, ROTATION = 4, TRANSLATION = 8, NONE = 0 };
 
 } // namespace
@@ -186,15 +187,17 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         int moved;  // and if it is only moved
         int centre;
     } cases[] = {
-        {"lattice", [&](__VN_Model *m) { bendInLattice(m, false); }, SCALING | TRANSLATION, ALL,
+        {"lattice", [&](__VN_Model *m) { bendInLattice(m, /*branch=*/false); }, SCALING | TRANSLATION, ALL,
          SCALING | TRANSLATION},
-        {"lattice of the branch", [&](__VN_Model *m) { bendInLattice(m, true); }, SCALING | TRANSLATION, ALL,
-         SCALING | TRANSLATION},
-        {"wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false); },
+        {"lattice of the branch", [&](__VN_Model *m) { bendInLattice(m, /*branch=*/true); },
+         SCALING | TRANSLATION, ALL, SCALING | TRANSLATION},
+        {"wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, /*branch=*/false); },
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
-        {"wave of the branch", [&](__VN_Model *m) { sendWave(m, VN_WAVE_PLANAR, VN_WAVE_MOVES_OUT, true); },
+        {"wave of the branch",
+         [&](__VN_Model *m) { sendWave(m, VN_WAVE_PLANAR, VN_WAVE_MOVES_OUT, /*branch=*/true); },
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
-        {"spherical wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_SPHERICAL, VN_WAVE_MOVES_ON, false); },
+        {"spherical wave",
+         [&](__VN_Model *m) { sendWave(m, VN_WAVE_SPHERICAL, VN_WAVE_MOVES_ON, /*branch=*/false); },
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
         {"curve",
          [&](__VN_Model *m) {
@@ -212,7 +215,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
          SCALING | TRANSLATION, ALL, NONE},
         {"wave that a formula moves",
          [&](__VN_Model *m) {
-             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false);
+             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, /*branch=*/false);
              addFormula(std::string("WAV ") + vn_waveStatus.waves->name + ".wvtrnx = 0.1 * Fc");
          },
          NONE, NONE, NONE},
@@ -322,7 +325,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     };
     const auto freezeWave = [] { vn_waveFreezeWave(vn_waveStatus.waves); };
     const auto hangOnBones = [&](__VN_Model *model) {
-        const auto bones = addBones(nullptr, 1);
+        const auto bones = addBones(nullptr, /*length=*/1);
         VN_graflistAddData(list, bones[0], VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelCreateParent(VN_findGlData(list, model, VN_GRAF_MODEL),
                              VN_findGlData(list, bones[0], VN_GRAF_MODEL), VN_LEAVE_FATHER);
@@ -338,7 +341,7 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     };
     const Deformer inTurn[] = {
         {"an envelope", hangOnBones, nullptr},
-        {"a wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false); },
+        {"a wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, /*branch=*/false); },
          freezeWave},
         {"a lattice", [=](__VN_Model *m) { squeeze(m, false); }, [] { vn_freezeLattice(/*branch=*/0); }},
         {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, false); },
@@ -510,7 +513,6 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
     }
 }
 
-// A mirrored scaling would turn the surface inside out and light it from within.
 // Even if the user deletes the curves from which surfaces are made
 TEST_F(Freezes, OfAZipLeaveBothSurfaces)
 {
@@ -535,6 +537,7 @@ TEST_F(Freezes, OfAZipLeaveBothSurfaces)
     EXPECT_LT(farthest(joined, seen({zipped})), 1e-4f);
 }
 
+// A mirrored scaling would turn the surface inside out and light it from within.
 TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
 {
     const auto barrel = [](double round, double up) { return turned(round, 1 + up, 2 * up); };
@@ -743,7 +746,7 @@ TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
     __VN_Model *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
     const VN_Vector size = {0.2f, 0.2f, 0.2f};
     VN_modelSetScaling(ball, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
-    bendInLattice(ball, false);
+    bendInLattice(ball, /*branch=*/false);
     VN_edGetElemFromLattice(ball, /*branch=*/0, nullptr)->isNew = VN_ELEM_SETTLED;
     VN_findGlData(list, ball, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     inOneCommand([&] { vn_freezeSelection(VN_FREEZE_ALL); });

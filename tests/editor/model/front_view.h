@@ -81,7 +81,7 @@ struct FrontView : CurrentScene {
         gl::getbutton(button);
         command(&event);
     }
-    static void drag(VN_Event *event) { VN_dragPoint(event, nullptr, -1); }
+    static void drag(VN_Event *event) { VN_dragPoint(event, /*node=*/nullptr, /*point=*/-1); }
 
     enum { SIZE = 200 };
     VN_Camera camera = vn_pointerCamera();

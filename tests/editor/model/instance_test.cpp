@@ -45,7 +45,7 @@ static void click(Pointer &pointer, const std::vector<__VN_GrafNode *> &nodes)
 {
     pointer.sequence = nodes;
     for (int i = int(nodes.size()); i-- > 0;)
-        vn_pushQE(VN_EVENT_VIEW, i, 103, 0, 0, &pointer.view);
+        vn_pushQE(VN_EVENT_VIEW, i, gl::LEFTMOUSE, 0, 0, &pointer.view);
 }
 
 namespace
@@ -116,7 +116,7 @@ TEST_F(Instances, KeepTheirMasterWhenTheirHierarchyIsCopied)
     __VN_Model *copy = VN_modelCopy(root, nullptr);
     models.push_back(copy);
     for (__VN_Model *model = copy; model; model = VN_modelNextSon(copy, model))
-        VN_edAddModel(model, nullptr, /*rename=*/1);
+        VN_edAddModel(model, /*node=*/nullptr, /*rename=*/1);
     VN_copyInstanceRelation(root, copy, /*siblings=*/0);
 
     EXPECT_EQ(VN_modelMasterFromInstance(copy->son->son), master);
@@ -134,7 +134,7 @@ TEST_F(Instances, AreFoundOneAfterTheOther)
 
     for (int round = 0; round < 2; ++round) {
         std::vector<__VN_Model *> instances;
-        while (__VN_Model *next = VN_findInstanceInHierarchy(root, nullptr, /*all=*/0)) {
+        while (__VN_Model *next = VN_findInstanceInHierarchy(root, /*context=*/nullptr, /*all=*/0)) {
             instances.push_back(next);
             next->flags |= VN_MARK_INSTANCE_VISITED;
         }
@@ -171,7 +171,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     __VN_Model *wheel = addModel("wheel"), *rim = addModel("rim", wheel);
     put(wheel, {1, 1, 1}, {0, 0, 0}, {100, 0, 0});
     put(rim, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
-    rim->renderFlags = 3; // casts no shadows
+    rim->renderFlags = VN_SEEN_BY_EYE | VN_SEEN_BY_RAYS; // casts no shadows
     __VN_Model *axle = addModel("axle");
     __VN_Model *left = instance("left", wheel, axle);
     put(left, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
@@ -191,7 +191,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     EXPECT_EQ(shownAxle->elem, front->elem);
     EXPECT_EQ(shownWheel->elem, left->elem);
     EXPECT_EQ(shownWheel->son->elem, rim->elem);
-    EXPECT_EQ(shownWheel->son->renderFlags, 3);
+    EXPECT_EQ(shownWheel->son->renderFlags, rim->renderFlags);
     EXPECT_TRUE(shownWheel->son->shown);
 
     // The same scene with real models instead of the instances
@@ -417,9 +417,9 @@ struct InstanceCommands : Instances {
         list->multiSelect = 1;
         VN_pauseFactor = 0;
         VN_historySetActive(0);
-        VN_buttonLeft = 103;
-        VN_buttonMiddle = 102;
-        VN_buttonRight = 101;
+        VN_buttonLeft = gl::LEFTMOUSE;
+        VN_buttonMiddle = gl::MIDDLEMOUSE;
+        VN_buttonRight = gl::RIGHTMOUSE;
     }
     void TearDown() override
     {
@@ -485,7 +485,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         ASSERT_NE(lattice, nullptr);
         EXPECT_EQ(lattice->points[7].x, 3);
 
-        __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, /*all=*/1);
+        __VN_Model *left = VN_findInstanceInHierarchy(car, /*context=*/nullptr, /*all=*/1);
         EXPECT_EQ(left == nullptr, all == 1);
         EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
         EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is unchanged
@@ -559,9 +559,12 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
 {
     __VN_Model *screw = show("screw"), *wheel = show("wheel");
     __VN_Model *inner = showInstance("inner", screw, wheel), *cap = show("cap", inner);
-    VN_materialAssociate(screw, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
-    VN_materialAssociate(inner, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
-    VN_materialAssociate(cap, newMaterial("green", {0, 1, 0}, 0), 1, 0, 0);
+    VN_materialAssociate(screw, newMaterial("red", {1, 0, 0}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
+    VN_materialAssociate(inner, newMaterial("blue", {0, 0, 1}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
+    VN_materialAssociate(cap, newMaterial("green", {0, 1, 0}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
     for (const int all : {0, 1}) {
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), all);
         ASSERT_TRUE(made);
@@ -578,17 +581,18 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
 // Polygons refer to materials by number, and show the first one if an instance has fewer.
 TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
 {
-    __VN_Material *materials[] = {newMaterial("red", {1, 0, 0}, 0), newMaterial("green", {0, 1, 0}, 0),
-                                  newMaterial("blue", {0, 0, 1}, 0)};
+    __VN_Material *materials[] = {newMaterial("red", {1, 0, 0}, /*shine=*/0),
+                                  newMaterial("green", {0, 1, 0}, /*shine=*/0),
+                                  newMaterial("blue", {0, 0, 1}, /*shine=*/0)};
     __VN_Model *cube = show("cube");
     VN_modelAddDefinition(cube, VN_MODELTYPE_MESH, octahedron(1, 1));
     static_cast<VN_Mesh *>(cube->definition)->polygons[0].material = 2;
     for (__VN_Material *material : materials)
-        VN_materialAssociate(cube, material, 1, 0, VN_T2D_UV);
+        VN_materialAssociate(cube, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     for (const int own : {1, 3}) {
         __VN_Model *instance = showInstance("instance", cube);
         for (int i = 0; i < own; ++i)
-            VN_materialAssociate(instance, materials[2 - i], 1, 0, VN_T2D_UV);
+            VN_materialAssociate(instance, materials[2 - i], /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
         const __VN_GrafNode *made = VN_modelExpandInstance(instance, /*all=*/0);
         ASSERT_TRUE(made);
         const __VN_Model *copy = vn_modelOf(made);
@@ -604,8 +608,8 @@ TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
 TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
 {
     __VN_Model *cube = show("cube");
-    __VN_Material *material = newMaterial("paper", {1, 1, 1}, 0);
-    VN_materialAssociate(cube, material, 1, 0, VN_T2D_UV);
+    __VN_Material *material = newMaterial("paper", {1, 1, 1}, /*shine=*/0);
+    VN_materialAssociate(cube, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     __VN_LclMap *print = VN_textureAllocate(), *label = VN_textureAllocate();
     for (__VN_LclMap *texture : {print, label})
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
@@ -634,7 +638,8 @@ TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
 TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
 {
     __VN_Model *car = show("car"), *wheel = show("wheel", car);
-    VN_materialAssociate(car, newMaterial("blue", {0, 0, 1}, 0), 1, 0, 0);
+    VN_materialAssociate(car, newMaterial("blue", {0, 0, 1}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
     for (__VN_Model *father : {car, static_cast<__VN_Model *>(nullptr)}) {
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("spare", wheel, father), /*all=*/0);
         ASSERT_TRUE(made);
@@ -671,7 +676,7 @@ TEST_F(InstanceCommands, APickLeavesOtherCommandsToTheModule)
     } cases[] = {{"a node",
                   [] {
                       VN_Event *event;
-                      VN_pickGrafNode(&event, 1);
+                      VN_pickGrafNode(&event, /*abortButtons=*/1);
                   }},
                  {"a particle", [] { vn_particlePickModel(); }},
                  {"what a wave runs through", [] { vn_waveGetMdl(); }},
@@ -770,9 +775,12 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
     VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *ball = show("ball"), *group = show("group"), *red = showInstance("red", ball, group),
                *flag = show("flag", red), *bare = showInstance("bare", ball, group);
-    VN_materialAssociate(ball, newMaterial("white", {1, 1, 1}, 0), 1, 0, 0);
-    VN_materialAssociate(red, newMaterial("red", {1, 0, 0}, 0), 1, 0, 0);
-    VN_materialAssociate(flag, newMaterial("green", {0, 1, 0}, 0), 1, 0, 0);
+    VN_materialAssociate(ball, newMaterial("white", {1, 1, 1}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
+    VN_materialAssociate(red, newMaterial("red", {1, 0, 0}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
+    VN_materialAssociate(flag, newMaterial("green", {0, 1, 0}, /*shine=*/0), /*force=*/1, /*askProjection=*/0,
+                         /*projection=*/0);
     __VN_LclMap *label = VN_textureAllocate();
     VN_graflistAddData(list, label, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_textureLink(&bare->txt, &bare->gTxt, &bare->nbTxt, label);

@@ -26,7 +26,7 @@ struct MenuChoice : MainWindow {
         const std::string definition =
             "77\n1\n5\n0\nAlpha\n1\nBeta\n78\n1\n2\n0\nOne\n0\n%Two\n0\nGamma\n3\nDelta\n0\nAlps\n";
         FILE *file = fmemopen(const_cast<char *>(definition.data()), definition.size(), "r");
-        menu = vn_popupRead(file, nullptr, 0, -1);
+        menu = vn_popupRead(file, /*lists=*/nullptr, /*listCount=*/0, /*moduleSlot=*/-1);
         fclose(file);
         menu->entries[2].ghost = 1;
         vn_popupPrepared(menu, LEFT, TOP);
@@ -95,11 +95,11 @@ TEST_F(MenuChoice, GoesToTheEntryWhereTheButtonIsLetGo)
           release(LEFTMOUSE)}},
         {"through a submenu",
          "6 78/1",
-         {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(LEFTMOUSE), over(beta, 0),
-          over(beta, 1), release(LEFTMOUSE)}},
+         {press(LEFTMOUSE), over(menu, /*entry=*/1), release(LEFTMOUSE), polls(20), press(LEFTMOUSE),
+          over(beta, /*entry=*/0), over(beta, /*entry=*/1), release(LEFTMOUSE)}},
         {"the submenu's last choice again",
          "6 78/1",
-         {press(MIDDLEMOUSE), over(menu, 3), over(menu, 1), release(MIDDLEMOUSE)}},
+         {press(MIDDLEMOUSE), over(menu, 3), over(menu, /*entry=*/1), release(MIDDLEMOUSE)}},
     };
     for (const auto &c : cases)
         EXPECT_EQ(choose(c.steps), c.expected) << c.what;
@@ -127,7 +127,7 @@ TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
         EXPECT_EQ(choose(clickAt(x, y)), "none") << x << " " << y;
 
     // A click on the parent menu leads back there.
-    std::vector<Step> steps = {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20)};
+    std::vector<Step> steps = {press(LEFTMOUSE), over(menu, /*entry=*/1), release(LEFTMOUSE), polls(20)};
     ASSERT_GT(beta->x1, menu->x1 + 4);
     for (int i = 0; i < 2; ++i)
         for (const Step &step : clickAt(menu->x1 + 3, menu->y2 - VN_baseline / 2))
@@ -143,10 +143,10 @@ TEST_F(MenuChoice, IsRepeatedAfterAMenuWasGivenUp)
         std::vector<Step> steps;
     } cases[] = {
         {"Escape in a submenu",
-         {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(ESCKEY), polls(20),
+         {press(LEFTMOUSE), over(menu, /*entry=*/1), release(LEFTMOUSE), polls(20), press(ESCKEY), polls(20),
           release(ESCKEY)}},
         {"the right button there",
-         {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
+         {press(LEFTMOUSE), over(menu, /*entry=*/1), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
           release(RIGHTMOUSE)}},
         {"an arrow, and Escape",
          slowly({press(UPARROWKEY), release(UPARROWKEY), press(ESCKEY), release(ESCKEY)})},
@@ -209,7 +209,7 @@ TEST_F(MenuChoice, FollowsTheKeys)
 
 TEST_F(MenuChoice, LeavesNothingOnTheScreen)
 {
-    choose({press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
+    choose({press(LEFTMOUSE), over(menu, /*entry=*/1), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
             release(RIGHTMOUSE)});
     drawmode(PUPDRAW);
     std::vector<uint32_t> pixels(size_t(SCREEN_WIDTH) * SCREEN_HEIGHT);

@@ -78,11 +78,11 @@ TEST_F(Menus, AreReadFromDamagedFilesAsFarAsTheyGo)
     const std::map<std::string, std::string> cases = {
         {"", "EXIT POPUP"}, {"1\n1\n-5\n", "EXIT POPUP"}, {"1\n1\n2000000000\n0\nA\n", "A EXIT POPUP"}};
     for (const auto &[definition, expected] : cases) {
-        __VN_Menu *damaged = read(definition + "\n", -1);
+        __VN_Menu *damaged = read(definition + "\n", /*slot=*/-1);
         EXPECT_EQ(expected, shown(damaged)) << definition;
         vn_popupFreeMenu(damaged);
     }
-    menu = read(endless, -1);
+    menu = read(endless, /*slot=*/-1);
     EXPECT_LT(shown(menu).size(), 1000u);
 }
 
@@ -100,7 +100,7 @@ TEST_F(Menus, ShowTheNewestVersionsOfInstalledEffects)
     module.menus.next = &attached;
     __VN_CustomStatus *lists[] = {&module};
 
-    menu = read("4\n1\n1\n0\nSelect\n", 0, lists, 1);
+    menu = read("4\n1\n1\n0\nSelect\n", /*slot=*/0, lists, 1);
     EXPECT_EQ("Select Twist + Bend + EXIT POPUP", shown(menu));
     EXPECT_EQ(1, twist.menuItem);
     EXPECT_EQ(2, bend.menuItem);
@@ -109,7 +109,7 @@ TEST_F(Menus, ShowTheNewestVersionsOfInstalledEffects)
 
 TEST_F(Menus, AreFilledAnewEachTimeTheyOpen)
 {
-    menu = read("20\n1\n1\n0\nAll\n", 1);
+    menu = read("20\n1\n1\n0\nAll\n", /*slot=*/1);
     const char *const labels[] = {"left", "right"};
     const VN_MenuItemType kinds[] = {VN_MENU_PLAIN, VN_MENU_TOGGLE};
     menu->current = 0;
@@ -134,14 +134,15 @@ TEST_F(Menus, AreFilledAnewEachTimeTheyOpen)
 // An id that was already taken by a later menu must not be used again.
 TEST_F(Menus, NewSubmenusReplaceNoLivingMenu)
 {
-    menu = read("20\n1\n0\n", 1);
+    menu = read("20\n1\n0\n", /*slot=*/1);
     int first = 0, second = 0;
     const auto create = [](int *id) {
-        return VN_menuCreateSubmenu(1, 20, "more", 0, nullptr, nullptr, nullptr, nullptr, 0, nullptr, id);
+        return VN_menuCreateSubmenu(/*module=*/1, 20, "more", 0, /*labels=*/nullptr, /*kinds=*/nullptr,
+                                    nullptr, /*dataIds=*/nullptr, /*custom=*/0, /*release=*/nullptr, id);
     };
     EXPECT_EQ(0, create(&first));
     EXPECT_EQ(0, VN_menuDelete(1, first));
-    __VN_Menu *same = read(std::to_string(first) + "\n1\n1\n0\nmine\n", 1);
+    __VN_Menu *same = read(std::to_string(first) + "\n1\n1\n0\nmine\n", /*slot=*/1);
     EXPECT_EQ(0, create(&second));
     EXPECT_NE(first, second);
     int id = 0;
@@ -151,7 +152,7 @@ TEST_F(Menus, NewSubmenusReplaceNoLivingMenu)
 
 TEST_F(Menus, TellWhyTheyRefuse)
 {
-    menu = read("20\n1\n1\n0\nfixed\n", 1);
+    menu = read("20\n1\n1\n0\nfixed\n", /*slot=*/1);
     void *data = nullptr;
     EXPECT_EQ(2, VN_menuGetUserData(1, 21, 0, &data));
     EXPECT_EQ(2, VN_menuGetUserData(7, 20, 0, &data));
@@ -164,7 +165,7 @@ TEST_F(Menus, TellWhyTheyRefuse)
 
 TEST_F(Menus, StayOnTheScreenWithTheirSubmenus)
 {
-    menu = read("1\n1\n3\n0\nA\n0\nB\n1\nlong enough to leave\n2\n1\n1\n0\nC\n", -1);
+    menu = read("1\n1\n3\n0\nA\n0\nB\n1\nlong enough to leave\n2\n1\n1\n0\nC\n", /*slot=*/-1);
     vn_popupPrepared(menu, 100, 500);
     const __VN_Menu *submenu = menu->entries[2].submenu;
     EXPECT_EQ(100, menu->x1);
@@ -183,15 +184,15 @@ TEST_F(Menus, StayOnTheScreenWithTheirSubmenus)
     EXPECT_EQ(0, menu->x1);
 }
 
-// ---- Menus of the control panel ----
+// ---- Menus of the control panel
 
 struct PanelMenus : Menus {
     void SetUp() override
     {
         Menus::SetUp();
         network = std::exchange(VN_network, modules);
-        menu = read("150\n1\n2\n3\nPoints\n1\nMore\n151\n1\n1\n3\nTags\n", 0);
-        control.kind = 4;
+        menu = read("150\n1\n2\n3\nPoints\n1\nMore\n151\n1\n1\n3\nTags\n", /*slot=*/0);
+        control.kind = VN_CONTROL_MENU;
         control.menu = menu;
         group.id = 240;
         group.count = 1;
@@ -214,18 +215,18 @@ struct PanelMenus : Menus {
 
 TEST_F(PanelMenus, AreMarkedByGroupMenuAndEntry)
 {
-    VN_menuStateSet(0, 240, 151, 0, 0, 1);
-    VN_menuStateSet(0, 240, 150, 0, 1, 1);
+    VN_menuStateSet(/*module=*/0, 240, 151, /*entry=*/0, VN_MARK_CHECKED, /*state=*/1);
+    VN_menuStateSet(/*module=*/0, 240, 150, /*entry=*/0, VN_MARK_GREYED, /*state=*/1);
     EXPECT_EQ(1, menu->entries[1].submenu->entries[0].check);
     EXPECT_EQ(1, menu->entries[0].ghost);
     EXPECT_EQ(1, VN_menuStateGet(0, 240, 151, 0, 0));
 
     // None of these exist.
     for (int entry : {-1, 2, 3, 1000})
-        VN_menuStateSet(0, 240, 150, entry, 0, 1);
-    VN_menuStateSet(-1, 240, 150, 0, 0, 1);
-    VN_menuStateSet(5, 240, 150, 0, 0, 1);
-    VN_menuStateSet(0, 241, 150, 0, 0, 1);
+        VN_menuStateSet(/*module=*/0, 240, 150, entry, VN_MARK_CHECKED, /*state=*/1);
+    VN_menuStateSet(/*module=*/-1, 240, 150, /*entry=*/0, VN_MARK_CHECKED, /*state=*/1);
+    VN_menuStateSet(5, 240, 150, /*entry=*/0, VN_MARK_CHECKED, /*state=*/1);
+    VN_menuStateSet(/*module=*/0, 241, 150, /*entry=*/0, VN_MARK_CHECKED, /*state=*/1);
     EXPECT_EQ(0, menu->entries[0].check);
     EXPECT_EQ(0, menu->entries[2].check);
 }
@@ -234,19 +235,19 @@ TEST_F(PanelMenus, ShowTheKeysThatChooseFromThem)
 {
     vn_popupPrepared(menu, 100, 500);
     const int width = menu->entries[1].submenu->width;
-    vn_menuSetKbShortcut(0, 151, 0, " leftctrl X", 1);
+    vn_menuSetKbShortcut(/*module=*/0, 151, /*entry=*/0, " leftctrl X", /*custom=*/1);
     const VN_MenuEntry &entry = menu->entries[1].submenu->entries[0];
     EXPECT_STREQ("LCtrlX", entry.shortcut);
     EXPECT_GT(menu->entries[1].submenu->width, width);
-    vn_menuSetKbShortcut(0, 151, 0, "BackSpace", 0);
+    vn_menuSetKbShortcut(/*module=*/0, 151, /*entry=*/0, "BackSpace", /*custom=*/0);
     EXPECT_STREQ("<-", entry.shortcut);
-    vn_menuSetKbShortcut(0, 151, -1, "A", 0);
-    vn_menuSetKbShortcut(0, 151, 0, "  ", 0);
+    vn_menuSetKbShortcut(/*module=*/0, 151, /*entry=*/-1, "A", /*custom=*/0);
+    vn_menuSetKbShortcut(/*module=*/0, 151, /*entry=*/0, "  ", /*custom=*/0);
     EXPECT_EQ(nullptr, entry.shortcut);
     EXPECT_EQ(width, menu->entries[1].submenu->width);
 }
 
-// ---- On the screen ----
+// ---- On the screen
 
 struct OpenMenus : Menus {
     void SetUp() override
@@ -276,7 +277,7 @@ struct OpenMenus : Menus {
 
 TEST_F(OpenMenus, LieOverThePictureAndLeaveItWhole)
 {
-    menu = read("1\n1\n3\n0\nRender\n1\nPreview\n2\n1\n2\n3\nShaded\n0\nLines\n0\nQuit\n", -1);
+    menu = read("1\n1\n3\n0\nRender\n1\nPreview\n2\n1\n2\n3\nShaded\n0\nLines\n0\nQuit\n", /*slot=*/-1);
     __VN_Menu *submenu = menu->entries[1].submenu;
     for (int ownWindows : {0, 1}) {
         VN_rgbActive = ownWindows;
@@ -301,7 +302,7 @@ TEST_F(OpenMenus, LieOverThePictureAndLeaveItWhole)
 // If every second pixel were left out, letters such as "x" would vanish.
 TEST_F(OpenMenus, ShowGreyEntriesWithAllTheirStrokes)
 {
-    menu = read("1\n1\n2\n0\nFirst\n0\nExtrude x\n", -1);
+    menu = read("1\n1\n2\n0\nFirst\n0\nExtrude x\n", /*slot=*/-1);
     vn_popupPrepared(menu, 300, 600);
     const auto strokes = [this] {
         vn_popupOpen(menu);
@@ -316,13 +317,13 @@ TEST_F(OpenMenus, ShowGreyEntriesWithAllTheirStrokes)
     };
     const std::vector<bool> usual = strokes();
     EXPECT_GT(std::count(usual.begin(), usual.end(), true), 50);
-    VN_setMenuGhost(menu, 1, 1);
+    VN_setMenuGhost(menu, /*entry=*/1, /*ghost=*/1);
     EXPECT_EQ(usual, strokes());
 }
 
 TEST_F(OpenMenus, AreNotSeenInSilentModeNorWithoutAScreen)
 {
-    menu = read("1\n1\n1\n0\nRender\n", -1);
+    menu = read("1\n1\n1\n0\nRender\n", /*slot=*/-1);
     const auto open = [&] {
         return gl::record([&] {
             vn_popupOpen(menu);

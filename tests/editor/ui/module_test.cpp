@@ -56,6 +56,7 @@ struct Modules : MainWindow {
         return x;
     }
 
+    // Returns the types of the new events: 1 starts a module, 2 leaves it, 3 enters it again.
     static std::string pushed()
     {
         std::string types;
@@ -91,10 +92,10 @@ TEST_F(Modules, AreChosenByTheirNames)
 
 TEST_F(Modules, StartOnceAndThenComeBack)
 {
-    VN_clientActivate(VN_MODULE_ACTOR, 0);
+    VN_clientActivate(VN_MODULE_ACTOR, /*views=*/0);
     EXPECT_EQ(VN_activeCanvas, &pages[VN_MODULE_ACTOR]);
     EXPECT_EQ(pushed(), "1 ");
-    VN_clientActivate(VN_MODULE_ACTOR, 0);
+    VN_clientActivate(VN_MODULE_ACTOR, /*views=*/0);
     EXPECT_EQ(pushed(), "3 ");
 }
 
@@ -102,8 +103,8 @@ TEST_F(Modules, RunUntilTheyAreLeft)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module) {
         VN_Event *event = nullptr;
-        vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
-        VN_clientActivate(module, 0);
+        vn_pushQE(VN_EVENT_LEAVE, 0, /*code=*/0, 0, 0, nullptr);
+        VN_clientActivate(module, /*views=*/0);
         EXPECT_EQ(VN_moduleRun(module, &event), 1) << NAMES[module];
         EXPECT_EQ(event->type, VN_EVENT_LEAVE);
         EXPECT_EQ(pushed(), "");
@@ -129,10 +130,10 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
 
     const std::string definition = "540\n1\n2\n0\nNURBS\n0\nMesh\n";
     FILE *file = fmemopen(const_cast<char *>(definition.data()), definition.size(), "r");
-    __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
+    __VN_Menu *menu = vn_popupRead(file, /*lists=*/nullptr, /*listCount=*/0, /*moduleSlot=*/-1);
     fclose(file);
     VN_Control control = {};
-    control.kind = 4;
+    control.kind = VN_CONTROL_MENU;
     control.menu = menu;
     VN_Group group = {};
     group.id = 140;
@@ -141,11 +142,11 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
     pages[0].groups1 = &group;
     pages[0].groupCount1 = 1;
 
-    vn_pushQE(VN_EVENT_GROUP, 10, -1, 0, 0, nullptr);
-    vn_pushQE(VN_EVENT_MENU, 40, 0, 0, 0, nullptr);
-    vn_pushQE(VN_EVENT_MENU, 540, 1, 0, 0, nullptr);
-    vn_pushQE(VN_EVENT_MENU, 540, 0, 0, 0, nullptr);
-    VN_clientActivate(VN_MODULE_MODEL, 0);
+    vn_pushQE(VN_EVENT_GROUP, 10, /*code=*/-1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 40, /*code=*/0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 540, /*code=*/1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 540, /*code=*/0, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MODEL, /*views=*/0);
     VN_Event *event = nullptr;
     vn_clientRun(client, &event);
     EXPECT_EQ(done, "dump own delete button ");
@@ -192,8 +193,8 @@ TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
         group.state = 1;
         pages[0].groups1 = &group;
         pages[0].groupCount1 = 1;
-        vn_pushQE(VN_EVENT_GROUP, button, -1, 0, 0, nullptr);
-        VN_clientActivate(VN_MODULE_MODEL, 0);
+        vn_pushQE(VN_EVENT_GROUP, button, /*code=*/-1, 0, 0, nullptr);
+        VN_clientActivate(VN_MODULE_MODEL, /*views=*/0);
         VN_Event *event = nullptr;
         vn_clientRun(client, &event);
         EXPECT_EQ(group.state != 0, button == 520) << button;
@@ -217,9 +218,9 @@ TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
     group.id = 520;
     pages[0].groups1 = &group;
     pages[0].groupCount1 = 1;
-    vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
-    vn_pushQE(VN_EVENT_GROUP, 520, -1, 0, 0, nullptr);
-    VN_clientActivate(VN_MODULE_MODEL, 0); // the module is activated first
+    vn_pushQE(VN_EVENT_LEAVE, 0, /*code=*/0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_GROUP, 520, /*code=*/-1, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MODEL, /*views=*/0); // the module is activated first
     VN_Event *event = nullptr;
     EXPECT_TRUE(vn_clientRun(client, &event));
     EXPECT_EQ(1, ended);
@@ -245,7 +246,7 @@ TEST_F(Modules, EndTheirModeByTheClickThatFinishesIt)
     camera.viewType = VN_VIEW_FRONT;
     __VN_Grafport view = {};
     view.camera = &camera;
-    VN_clientActivate(VN_MODULE_MODEL, 0);
+    VN_clientActivate(VN_MODULE_MODEL, /*views=*/0);
     pushed();
     mode = 6;
     for (const int button : {LEFTMOUSE, MIDDLEMOUSE}) {
@@ -270,8 +271,8 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
         VN_moduleRun(VN_MODULE_MOTION, &event);
     };
 
-    vn_pushQE(VN_EVENT_MENU, copyCurves, 0, 0, 0, nullptr);
-    VN_clientActivate(VN_MODULE_MOTION, 0); // the module is activated first
+    vn_pushQE(VN_EVENT_MENU, copyCurves, /*code=*/0, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MOTION, /*views=*/0); // the module is activated first
     run();
     EXPECT_STREQ(VN_currentRightmouse, "End Mode");
     const struct {
@@ -298,7 +299,7 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
 TEST_F(Modules, LeaveEachModeByEscape)
 {
     const auto modeAfterEscape = [](const VN_ModuleClient &client, int mode, bool hasStoppedWork) {
-        VN_clientActivate(client.module, 0);
+        VN_clientActivate(client.module, /*views=*/0);
         pushed();
         *client.mode = mode;
         qenter(ESCKEY, 1);
@@ -331,7 +332,7 @@ TEST_F(Modules, KeepTheHelpOfAHeldKeyBehindAClick)
     for (const auto &[held, help] : {std::pair(VN_KEYMODE_HISTORY, "Undo"), {VN_KEYMODE_NIL, ""}}) {
         VN_supraMode = held;
         vn_pushQE(VN_EVENT_VIEW, 0, LEFTMOUSE, 0, 0, &view);
-        VN_clientActivate(VN_MODULE_MODEL, 0);
+        VN_clientActivate(VN_MODULE_MODEL, /*views=*/0);
         VN_Event *event = nullptr;
         VN_moduleRun(VN_MODULE_MODEL, &event);
         EXPECT_STREQ(VN_currentLeftmouse, help);

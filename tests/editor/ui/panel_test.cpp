@@ -63,13 +63,14 @@ class Panel : public MainWindow
         FILE *file = fopen(path.c_str(), "w");
         fputs(page.c_str(), file);
         fclose(file);
-        canvas = VN_activeCanvas = kept(VN_canvasRead(path.c_str(), 1, nullptr, 0, 0));
+        canvas = VN_activeCanvas = kept(
+            VN_canvasRead(path.c_str(), /*verbose=*/1, /*lists=*/nullptr, /*listCount=*/0, /*module=*/0));
         unlink(path.c_str());
         VN_eventInitPos();
     }
     void TearDown() override
     {
-        VN_canvasDraw(canvas, 1); // in its last state
+        VN_canvasDraw(canvas, /*full=*/1); // in its last state
         VN_superModeOff(0);
         VN_activeCanvas = nullptr;
         MainWindow::TearDown();
@@ -145,8 +146,8 @@ TEST_F(Panel, ButtonsThatModulesKeepLitStaySo)
 {
     VN_buttonKeepHilite(10);
     click("t3");
-    VN_groupSelect(canvas, vn_groupFind(20), nullptr);
-    VN_controlOff(nullptr, 0);
+    VN_groupSelect(canvas, vn_groupFind(20), /*control=*/nullptr);
+    VN_controlOff(nullptr, /*refresh=*/0);
     EXPECT_EQ(2, vn_groupFind(10)->state);
     EXPECT_EQ(0, vn_groupFind(20)->state);
     VN_buttonOff(10);
@@ -169,7 +170,7 @@ TEST_F(Panel, NeverCutsANumberBeforeItsPoint)
         EXPECT_FLOAT_EQ(strtof(each.shown, nullptr), vn_get_ctrl_values(2, 1));
     }
     VN_controlSet(9, 5);
-    VN_controlSetStr(10, 0, "5"); // a button
+    VN_controlSetStr(10, /*control=*/0, "5"); // a button
 }
 
 // With the models a and b, in a list of their own
@@ -186,13 +187,13 @@ struct PanelOfSelection : Panel {
     {
         VN_graflistClear(list);
         VN_procData->grafIndex = before;
-        VN_modelDispose(&a, 0);
-        VN_modelDispose(&b, 0);
+        VN_modelDispose(&a, VN_WITHOUT_BROTHERS);
+        VN_modelDispose(&b, VN_WITHOUT_BROTHERS);
         Panel::TearDown();
     }
     void select(__VN_Model *model)
     {
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     }
 
     __VN_Model *a = VN_modelAllocate("a"), *b = VN_modelAllocate("b");
@@ -256,7 +257,7 @@ TEST_F(PanelOfSelection, ShowsTheMiddleOfTaggedPoints)
     VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1});
     VN_modelAddDefinition(a, VN_MODELTYPE_MESH, mesh);
     a->trans = a->gtrs = {0, 8, 0};
-    VN_modelUpdateSonState(nullptr, a, 1);
+    VN_modelUpdateSonState(nullptr, a, VN_WITH_SUBTREE);
     select(a);
     for (int i = 0; i < mesh->nbVertices; ++i)
         if (mesh->vertices[i].position.y < 0)
@@ -333,7 +334,7 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
 // Pages are drawn into the back buffer, between two swaps. The views must stay visible meanwhile.
 TEST_F(Panel, IsDrawnWithoutClearingTheViews)
 {
-    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
     gl::doublebuffer();
     gl::gconfig();
     gl::frontbuffer(1);
@@ -341,7 +342,7 @@ TEST_F(Panel, IsDrawnWithoutClearingTheViews)
     gl::clear();
     gl::frontbuffer(0);
     const gl::Image before = gl::image(VN_sysid);
-    VN_canvasDraw(canvas, 1);
+    VN_canvasDraw(canvas, /*full=*/1);
     const gl::Image after = gl::image(VN_sysid);
     EXPECT_EQ(before.at(600, 500), after.at(600, 500));
     EXPECT_NE(before.at(600, 60), after.at(600, 60));
@@ -351,7 +352,7 @@ TEST_F(Panel, IsDrawnWithoutClearingTheViews)
 // Curves are drawn after a picture behind the view, which may be light or dark.
 TEST_F(Panel, LinesOverPicturesAreSeenOnLightAndDark)
 {
-    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
     gl::drawmode(VN_overplane);
     for (const int planes : {1, 2, 3}) { // selected, not selected, both
         short red, green, blue;
@@ -363,7 +364,7 @@ TEST_F(Panel, LinesOverPicturesAreSeenOnLightAndDark)
     gl::drawmode(gl::NORMALDRAW);
 }
 
-// ---- Presses ----
+// ---- Presses
 
 TEST_F(Panel, KnowsThePartsOfTheScreen)
 {
@@ -426,7 +427,7 @@ TEST_F(Panel, ColoursAreChosenWhileTheirBoxIsOpen)
         play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
     };
     VN_colorSelect = 0;
-    VN_canvasDraw(canvas, 1);
+    VN_canvasDraw(canvas, /*full=*/1);
     press(100, 65);
     EXPECT_EQ(0, VN_colorSelect) << "the box is closed";
     press(10, 30);
@@ -438,7 +439,7 @@ TEST_F(Panel, ColoursAreChosenWhileTheirBoxIsOpen)
     VN_colorSelect = 0;
 }
 
-// ---- Frames ----
+// ---- Frames
 
 TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
 {
@@ -474,7 +475,7 @@ TEST_F(Panel, FramesArePlayedInTheirTime)
             gl::qenter(gl::LEFTMOUSE, 1);
     };
     VN_playBoxMode = 1;
-    VN_setPlaybox(1, 1, 100, 1);
+    VN_setPlaybox(/*current=*/1, 1, 100, /*step=*/1);
     const float rate = std::exchange(VN_frameRate, 30.0f);
     const struct {
         int step, pressedAt, shown;
@@ -486,17 +487,17 @@ TEST_F(Panel, FramesArePlayedInTheirTime)
         pressedAt = pressAt;
         gl::play({gl::polls(1000000), gl::pointer(0, 0)}); // as if a user were there
         const double before = passed;
-        VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
+        VN_playbackRun(VN_PLAY_FORWARD, /*rightButton=*/0, /*middleButton=*/0);
         EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << pressAt;
         EXPECT_EQ(shown + 1, count) << "with the one that is shown at the end";
     }
     vn_showFrameInstead = nullptr;
     VN_frameRate = rate;
-    VN_setPlaybox(1, 1, 100, 1);
+    VN_setPlaybox(/*current=*/1, 1, 100, /*step=*/1);
     VN_playBoxMode = 0;
 }
 
-// ---- Numbers typed into the status area ----
+// ---- Numbers typed into the status area
 
 struct TypedNumbers : Panel {
     void SetUp() override
@@ -507,7 +508,7 @@ struct TypedNumbers : Panel {
     }
     void TearDown() override
     {
-        VN_setPlaybox(1, 1, 100, 1);
+        VN_setPlaybox(/*current=*/1, 1, 100, /*step=*/1);
         VN_playBoxMode = 0;
         Panel::TearDown();
     }
@@ -582,7 +583,7 @@ TEST_F(TypedNumbers, OfFramesLeaveTheNextKeysToTheDialogBelow)
     EXPECT_EQ(0, VN_dialogActive);
 }
 
-// ---- Play box and mode box ----
+// ---- Play box and mode box
 
 // The frame can be changed beside an open dialog. A number typed there must be taken before, at the frame for which it
 // was typed.
@@ -599,7 +600,7 @@ TEST_F(TypedNumbers, AreTakenBeforeAPressBesideTheirDialogChangesTheFrame)
         {"time line", 600, 60, ""}, {"frame box", 1146, 60, "8\r"}, {"first frame", firstX, 60, "5\r"}};
     for (const auto &given : cases) {
         SCOPED_TRACE(given.pressed);
-        VN_setPlaybox(1, 1, 100, 1);
+        VN_setPlaybox(/*current=*/1, 1, 100, /*step=*/1);
         std::vector<gl::Step> steps;
         for (const char c : std::string("2*3"))
             steps.push_back(gl::type(c));
@@ -629,7 +630,7 @@ TEST_F(TypedNumbers, AreNotChangedByAPressOnADialogOverTheTimeline)
     const int dx = 600 - below->x1, dy = 30 - below->y1;
     vn_dialogMoveBy(below, dx, dy);
     VN_dialogDraw(below);
-    VN_setPlaybox(1, 1, 100, 1);
+    VN_setPlaybox(/*current=*/1, 1, 100, /*step=*/1);
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::cube::DIALOG);
     VN_dialogDraw(dialog);
     while (gl::inputPossible())
@@ -671,7 +672,7 @@ TEST_F(TypedNumbers, ArePlayedAsTheTogglesSay)
     };
     constexpr int LOOP_X = 1175, LOOP_Y = 40, FRAME_X = 1165, FRAME_Y = 10, FORWARD_X = 1260, BACK_X = 1215,
                   RUN_Y = 30;
-    VN_setPlaybox(3, 1, 10, 1);
+    VN_setPlaybox(3, 1, 10, /*step=*/1);
     click(FORWARD_X, RUN_Y);
     EXPECT_EQ(10, VN_frameCurrent);
     click(BACK_X, RUN_Y);
@@ -704,7 +705,7 @@ TEST_F(Panel, HasAModeForEachTransformation)
         EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
         EXPECT_TRUE(VN_shwTag);
         if (isChosen)
-            vn_showPart(VN_SHOWN_TAGS, 1);
+            vn_showPart(VN_SHOWN_TAGS, /*on=*/1);
         click(0, false);
         EXPECT_EQ(isChosen, VN_shwTag);
     }

@@ -61,10 +61,11 @@ class ScreenOf : public testing::TestWithParam<Size>
         dialogs = std::exchange(VN_systemDialog, {});
         layout = VN_template;
 
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
         for (const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"})
-            pages.push_back(kept(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(),
-                                               1, nullptr, 0, int(pages.size()))));
+            pages.push_back(
+                kept(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(),
+                                   /*verbose=*/1, /*lists=*/nullptr, /*listCount=*/0, int(pages.size()))));
         VN_windowReadInit(built("rsrc/Views.rsrc").c_str());
     }
     void TearDown() override
@@ -79,7 +80,7 @@ class ScreenOf : public testing::TestWithParam<Size>
         VN_checkHardware();
         VN_colorInit();
         VN_eventInitPos();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
     }
 
     struct Part {
@@ -303,7 +304,7 @@ TEST_P(ScreenOf, KeepsAWindowOnADialogOnItsItem)
                     area.y2 - 1 - dialog->y1);
 
     const bool isSmall = VN_screenRes == VN_SCREEN_SMALL;
-    gl::screensize(isSmall ? 1920 : 1024, isSmall ? 1080 : 768, 1);
+    gl::screensize(isSmall ? 1920 : 1024, isSmall ? 1080 : 768, /*detail=*/1);
     EXPECT_TRUE(vn_followDisplay());
     int x, y, width, height;
     gl::winset(window);

@@ -19,8 +19,8 @@ struct Scrollbar : DialogScreen {
         view.visible = 1;
         time = 0;
         former = irix::setClock({[] { return time; }, [](double seconds) { time += seconds; }});
-        bar = VN_scrollbarCreate(&view, 100, 500, 200, 1, 1000, 10, 0, 9, 1, 2, 3, &reported,
-                                 [](__VN_Scrollbar *, void *data, int position) {
+        bar = VN_scrollbarCreate(&view, 100, 500, 200, /*vertical=*/1, 1000, 10, 0, 9, /*left=*/1, 2, 3,
+                                 &reported, [](__VN_Scrollbar *, void *data, int position) {
                                      static_cast<std::vector<int> *>(data)->push_back(position);
                                  });
     }
@@ -61,16 +61,16 @@ TEST_F(Scrollbar, StaysWithinItsUnits)
 {
     for (const auto &[asked, got] :
          std::vector<std::pair<int, int>>{{-5, 0}, {5000, 990}, {990, 990}, {7, 7}}) {
-        VN_scrollbarSetSlider(bar, asked, 1);
+        VN_scrollbarSetSlider(bar, asked, /*notify=*/1);
         EXPECT_EQ(got, int(bar->position));
     }
     EXPECT_EQ((std::vector<int>{990, 7}), reported) << "only of changes";
-    VN_scrollbarPageDown(bar, 1);
-    VN_scrollbarPageUp(bar, 1);
-    VN_scrollbarPageUp(bar, 0);
+    VN_scrollbarPageDown(bar, /*notify=*/1);
+    VN_scrollbarPageUp(bar, /*notify=*/1);
+    VN_scrollbarPageUp(bar, /*notify=*/0);
     EXPECT_EQ(0u, bar->position);
     EXPECT_EQ((std::vector<int>{990, 7, 16, 7}), reported);
-    VN_scrollbarSetUnits(bar, 0, 0, 3, 1, 0);
+    VN_scrollbarSetUnits(bar, /*total=*/0, /*visible=*/0, 3, /*page=*/1, /*notify=*/0);
     EXPECT_EQ(0u, bar->position) << "an empty table";
     press(450, gl::LEFTMOUSE, {});
     EXPECT_TRUE(reported.empty());
@@ -87,7 +87,7 @@ TEST_F(Scrollbar, APressDoesWhatItsPlaceSays)
                  {"trough above the slider", 498, gl::LEFTMOUSE, 100, 91},
                  {"trough below the slider", 350, gl::LEFTMOUSE, 100, 109}};
     for (const auto &test : cases) {
-        VN_scrollbarSetSlider(bar, test.from, 0);
+        VN_scrollbarSetSlider(bar, test.from, /*notify=*/0);
         press(test.y, test.button, {});
         EXPECT_EQ(std::vector<int>{test.to}, reported) << test.what;
     }

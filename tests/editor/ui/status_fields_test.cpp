@@ -107,7 +107,7 @@ TEST_F(StatusArea, AMessageDuringAnotherDrawingHitsItsFieldAndNothingElse)
     const int other = gl::winopen("view");
     gl::winset(VN_sysid);
     gl::viewport(600, 700, 600, 700);
-    gl::ortho2(0, 1, 0, 1);
+    gl::ortho2(/*left=*/0, /*right=*/1, /*bottom=*/0, /*top=*/1);
     gl::font(VN_appf);
     gl::winset(other);
     gl::color(3);

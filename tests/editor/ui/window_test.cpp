@@ -47,7 +47,7 @@ TEST_F(ExtraWindows, HearOfTheWindowSystemWhileADialogRuns)
     EXPECT_EQ(vn_uiHandleWindowEvent(&dialog, &event, gl::WINFREEZE, 0), 1);
     EXPECT_EQ(vn_uiHandleWindowEvent(&dialog, &event, gl::AKEY, 1), 0);
     for (const std::string &one : heard)
-        EXPECT_EQ(one, "27 22 ");
+        EXPECT_EQ(one, "27 22 "); // VN_EVENT_REDRAW, VN_EVENT_STOWED
     EXPECT_EQ(gl::winget(), VN_sysid);
     for (int window : windows)
         VN_uiCloseWindow(window);

@@ -43,7 +43,7 @@ TEST_F(Decorations, LieBehindTheScene)
     gl::winset(VN_sysid);
     gl::color(VN_color3 + VN_select2WM);
     gl::sboxfi(x - 5, y - 5, x + 5, y + 5);
-    VN_drawGrid(&front, 0);
+    VN_drawGrid(&front, /*bothBuffers=*/0);
     int lines = 0;
     for (int i = -2; i <= 2; ++i)
         for (int j = -2; j <= 2; ++j) {
@@ -70,12 +70,12 @@ TEST_F(Decorations, StayInATurnedView)
     int x, y;
     ASSERT_EQ(1, VN_pointProjection(&onAxis, front.camera->screenMatrix, &x, &y));
 
-    VN_drawGrid(&front, 0);
+    VN_drawGrid(&front, /*bothBuffers=*/0);
     for (int row = y - 4; row <= y + 4; ++row)
         EXPECT_TRUE((pixelAt(x - 1, row) | pixelAt(x, row) | pixelAt(x + 1, row)) & VN_gridWM) << row - y;
     *front.camera = former;
     front.ctrlCam->angle = 0;
-    VN_drawGrid(&front, 0);
+    VN_drawGrid(&front, /*bothBuffers=*/0);
 }
 
 TEST_F(Decorations, HaveOnlyAsManyLinesAsCanBeToldApart)
@@ -129,7 +129,7 @@ TEST_F(Decorations, KeepTitlesWhereTelevisionsShowThem)
 TEST_F(Decorations, MeasureTheWorldWithRulers)
 {
     __VN_Grafport &front = view(0);
-    VN_rulerSetActive(front.horizRuler, 1);
+    VN_rulerSetActive(front.horizRuler, /*active=*/1);
     EXPECT_EQ(front.frame.ymin + 30, front.viewport.ymin);
     front.camera->fov = 37 / front.camera->aspect;
     front.camera->position.x = front.camera->interest.x = 18.5f;
@@ -148,5 +148,5 @@ TEST_F(Decorations, MeasureTheWorldWithRulers)
     EXPECT_EQ("\"0.0\"\"7.0\"\"14.0\"\"21.0\"\"28.0\"\"35.0\"", labels);
     front.camera->position.x = front.camera->interest.x = 0;
     front.camera->fov = 20;
-    VN_rulerSetActive(front.horizRuler, 0);
+    VN_rulerSetActive(front.horizRuler, /*active=*/0);
 }

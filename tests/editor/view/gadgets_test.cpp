@@ -18,7 +18,8 @@ struct Gadgets : ScreenLayout {
     {
         std::map<std::string, int> hits;
         int x = 0;
-        for (const std::string &call : gl::record([&] { VN_windowGadjet(&view, VN_PART_NONE, 0); })) {
+        for (const std::string &call :
+             gl::record([&] { VN_windowGadjet(&view, VN_PART_NONE, /*frontBuffer=*/0); })) {
             if (call.starts_with("cmov2i("))
                 x = std::stoi(call.substr(7));
             else if (call.starts_with("charstr(\""))
@@ -51,7 +52,7 @@ TEST_F(Gadgets, AreHitWhereTheyAreDrawn)
             ++count;
         });
         EXPECT_EQ(VN_PART_TITLE, texts.at(wide.name));
-        EXPECT_EQ(vn_showsScene(&wide) && slot != 4 ? 0 : 1, count > 0);
+        EXPECT_EQ(vn_showsScene(&wide) && wide.camera->viewType != VN_VIEW_ORTHOGRAPHIC ? 0 : 1, count > 0);
     }
     wide.frame.xmax = 399;
 }
@@ -166,7 +167,7 @@ TEST_F(Gadgets, RememberCameras)
     };
     look(7);
     const VN_Camera remembered = camera;
-    VN_windowGadjet(&view(3), VN_PART_NONE, 0); // its boxes get their places
+    VN_windowGadjet(&view(3), VN_PART_NONE, /*frontBuffer=*/0); // its boxes get their places
     const irix::Clock clock =
         irix::setClock({[] { return 0.0; }, [](double) {}}); // the box is lit for a while
     EXPECT_EQ(1, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, (memo.left + memo.right) / 2));

@@ -40,7 +40,7 @@ TEST_F(Layout, IsReadWithItsCamerasInAnyOrder)
         EXPECT_EQ(float(types[i]), view(i).camera->position.z);
         EXPECT_EQ(3, view(i).grid->spacing[2]);
         EXPECT_EQ(2, view(i).vertRuler->type);
-        EXPECT_EQ(&view(i), view(i).slots[8].horizRuler->view);
+        EXPECT_EQ(&view(i), view(i).slots[VN_SLOT_SPREADSHEET].horizRuler->view);
         EXPECT_EQ(1, view(i).cameraMenu->entries[i].check);
     }
     EXPECT_STREQ("TOP", view(1).name);
@@ -170,14 +170,14 @@ TEST_F(Layout, KeepsTheScaleOfEachKind)
     const float front = view(0).camera->fov, top = view(0).slots[1].camera->fov;
     size(0, VN_SIZE_TALL);
     zoom(0);
-    vn_windowPrepareKind(&view(0), 1);
-    vn_windowCameraMenuSet(&view(0), 1);
+    vn_windowPrepareKind(&view(0), /*slot=*/1);
+    vn_windowCameraMenuSet(&view(0), /*entry=*/1);
     zoom(0);
     EXPECT_EQ(VN_SIZE_NORMAL, view(0).sizeMode);
     EXPECT_NEAR(top, view(0).camera->fov, 1e-4f);
 
-    vn_windowPrepareKind(&view(0), 0);
-    vn_windowCameraMenuSet(&view(0), 0);
+    vn_windowPrepareKind(&view(0), /*slot=*/0);
+    vn_windowCameraMenuSet(&view(0), /*entry=*/0);
     EXPECT_EQ(VN_SIZE_TALL, view(0).sizeMode);
     size(0, VN_SIZE_NORMAL);
     EXPECT_NEAR(front, view(0).camera->fov, 1e-4f);

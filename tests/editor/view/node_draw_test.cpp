@@ -52,7 +52,7 @@ struct NodeDraw : CurrentScene {
         gl::noborder();
         VN_sysid = gl::winopen("views");
         VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/0);
         camera.viewType = VN_VIEW_FRONT;
         camera.position = {0, 0, 100};
         camera.nearPlane = 1;
@@ -83,7 +83,7 @@ struct NodeDraw : CurrentScene {
             VN_modelAddDefinition(model, type, shape);
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
         VN_modelSetState(model, &one, &none, &position);
-        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         node->selected = selected;
         return node;
     }
@@ -100,7 +100,7 @@ struct NodeDraw : CurrentScene {
                 continue;
             const vn_KeepPlanes kept;
             vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
-            vn_drawGrafnode(&view, node, node, 1);
+            vn_drawGrafnode(&view, node, node, /*withDrawFunction=*/1);
         }
         pixels.assign(400 * 400, 0);
         gl::lrectread(0, 0, 399, 399, pixels.data());
@@ -309,8 +309,8 @@ TEST_F(NodeDraw, AnInstanceShowsItsMastersBranchInItsPlace)
     const VN_Vector half = {0.5f, 0.5f, 0.5f}, none = {0, 0, 0}, far = {100, 0, 0}, position = {2, 2, 0};
     VN_modelSetState(master, &half, &none, &far);
     VN_modelSetState(instance, &half, &none, &position);
-    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
-    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, master);
     draw("instance");
     EXPECT_TRUE(isDrawnAt(1, 2.5f));
@@ -327,7 +327,8 @@ TEST_F(NodeDraw, ConesShowForLightsAndCamerasThatAreSelected)
     spot->end = 4;
     spot->cone = 2 * std::atan(0.5f);
     spot->spread = 0;
-    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0), *body = interest->next;
+    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED),
+                  *body = interest->next;
     const auto hasCone = [&] {
         draw();
         return isDrawnAt(1.5f, -1); // the circle, seen from its side
@@ -353,7 +354,7 @@ TEST_F(NodeDraw, ConesShowForLightsAndCamerasThatAreSelected)
     seen->fov = 4;
     seen->nearPlane = 1;
     seen->farPlane = 20;
-    VN_graflistAddData(list, seen, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, seen, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     draw("camera");
     EXPECT_TRUE(isDrawnAt(2, 1.5f));
     view.camera = seen;
@@ -432,9 +433,9 @@ TEST_F(NodeDraw, WhatFollowsAConstraintIsInTheColourOfItsModel)
 // The first joint shows a crossed cylinder, and a dashed line leads from there to the target of the up vector.
 TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
 {
-    Chain chain({1, 1}, true);
+    Chain chain({1, 1}, /*spatial=*/true);
     chain.standAtOrigin();
-    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_GrafNode *up = add(VN_MODELTYPE_NULL, nullptr, {0, 4, 0});
     VN_shwSke = 0;
     draw();
@@ -464,11 +465,11 @@ TEST_F(NodeDraw, SignsOfBonesAreNoLongerThanTheBones)
         float bone, highest;
     } cases[] = {{3, 1}, {0.3f, 0.15f}};
     for (const auto &[bone, highest] : cases) {
-        Chain chain({bone, bone}, true);
+        Chain chain({bone, bone}, /*spatial=*/true);
         chain.standAtOrigin();
         for (size_t i = 0; i < chain.count(); ++i)
             chain.joint(i)->envInfo = VN_envelopInfoAllocate();
-        VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         draw();
         size_t end = pixels.size();
         while (end > 0 && int(pixels[end - 1]) == VN_windowViewport)
@@ -481,16 +482,16 @@ TEST_F(NodeDraw, SignsOfBonesAreNoLongerThanTheBones)
 // Views draw lines together, after all nodes.
 TEST_F(NodeDraw, BoundsOfABoneAreDrawnWithEverythingElse)
 {
-    Chain chain({4, 4}, true);
+    Chain chain({4, 4}, /*spatial=*/true);
     chain.standAtOrigin();
     __VN_Model *bone = chain.joint(0);
     bone->envInfo = VN_envelopInfoAllocate();
     bone->envRole = VN_ENV_SKEL;
-    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     draw();
     const std::vector<uint32_t> bare = pixels;
     for (const VN_AlgoType shape : {VN_ALGO_ELLIPSOID_FORCING, VN_ALGO_CYLINDER_FORCING})
-        VN_envJntAssBoundCreate(bone, shape, 0);
+        VN_envJntAssBoundCreate(bone, shape, /*recursive=*/0);
     draw();
     const std::vector<uint32_t> single = pixels;
     EXPECT_NE(bare, single);
@@ -527,7 +528,7 @@ TEST_F(NodeDraw, FramesWhatIsDrawn)
          2},
         {"curve", add(VN_MODELTYPE_SPLINE, curve), &VN_shwPnt, 3.833f},
         {"curve with its hull", add(VN_MODELTYPE_SPLINE, VN_splineCopy(curve)), &VN_shwLinUns, 4},
-        {"light", VN_graflistAddData(list, ball, VN_GRAF_POINT, 0), &VN_shwPnt, 3},
+        {"light", VN_graflistAddData(list, ball, VN_GRAF_POINT, VN_ADD_UNSELECTED), &VN_shwPnt, 3},
     };
     for (const auto &c : cases) {
         float highest = -1000;

@@ -35,7 +35,7 @@ struct NodePick : ViewOfCurves {
         VN_sysid = 0;
         VN_graflistClear(list);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         ViewOfCurves::TearDown();
     }
 
@@ -44,7 +44,7 @@ struct NodePick : ViewOfCurves {
         models.push_back(VN_modelAllocate("cross"));
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, position = {x, y, 0};
         VN_modelSetState(models.back(), &one, &none, &position);
-        return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
+        return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     __VN_GrafNode *pickAt(float x, float y, bool onlySelected = false)
     {
@@ -154,7 +154,7 @@ TEST_F(NodePick, AModelComesBeforeAnInterestInItsMiddle)
     camera.fov = 20; // 10 pixels for each unit
     VN_Camera filming = {};
     filming.interest = {100, 100, 0};
-    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
+    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, VN_ADD_UNSELECTED);
     __VN_GrafNode *model = crossAt(100, 100); // an upright line
     const VN_Vector upright = {0, 5, 0}, none = {0, 0, 0}, position = {100, 100, 0};
     VN_modelSetState(models.back(), &upright, &none, &position);
@@ -180,7 +180,7 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
 {
     VN_Camera filming = {};
     filming.interest = {100, 100, 0};
-    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
+    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, VN_ADD_UNSELECTED);
     const auto square = [&](float x, float y, float size) {
         __VN_GrafNode *node = crossAt(x, y);
         VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(size));
@@ -234,7 +234,7 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
 {
     VN_Camera filming = {};
     filming.interest = {100, 100, 0};
-    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0),
+    __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, VN_ADD_UNSELECTED),
                   *model = crossAt(100, 100);
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(80));
     list->multiSelect = 1;

@@ -24,7 +24,7 @@ class PartPick : public ViewOfCurves
         model = VN_modelAllocate("picked");
         VN_matrixCopy(VN_identite, model->gmat);
         model->gmat[3][0] = 20;
-        node = VN_graflistAddData(&VN_grafLists[view.grafList], model, VN_GRAF_MODEL, 0);
+        node = VN_graflistAddData(&VN_grafLists[view.grafList], model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_grafLists[view.grafList].lastSelected = node;
     }
     void TearDown() override
@@ -32,7 +32,7 @@ class PartPick : public ViewOfCurves
         EXPECT_EQ(view.glWindow, 77);
         EXPECT_EQ(view.displayType, VN_DISPLAY_SHADE);
         VN_graflistClear(&VN_grafLists[view.grafList]);
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         VN_sysid = 0;
         ViewOfCurves::TearDown();
     }

@@ -30,7 +30,7 @@ struct PointPick : ViewOfCurves {
         VN_sysid = 0;
         VN_graflistClear(list);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
         if (view.pickProjection)
             free(view.pickProjection->entries);
         free(view.pickProjection);
@@ -44,7 +44,7 @@ struct PointPick : ViewOfCurves {
         if (shape)
             VN_modelAddDefinition(models.back(), type, shape);
         VN_modelSetState(models.back(), &one, &none, &position);
-        return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
+        return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     __VN_GrafNode *addVertices(std::initializer_list<VN_Vector> positions, const VN_Vector &centre)
     {
@@ -137,8 +137,9 @@ TEST_F(PointPick, TheNearestOfAllNodesIsFound)
         int filter;
         __VN_GrafNode *given, *expected;
         int point;
-    } cases[] = {{3, nullptr, near, 0}, {0, far, far, 1},  {1, nullptr, near, 0},
-                 {2, nullptr, far, 1},  {4, near, far, 1}, {0, nullptr, nullptr, -1}};
+    } cases[] = {{VN_POINTS_OF_ALL, nullptr, near, 0},      {VN_POINTS_OF_GIVEN, far, far, 1},
+                 {VN_POINTS_OF_SELECTED, nullptr, near, 0}, {VN_POINTS_OF_UNSELECTED, nullptr, far, 1},
+                 {VN_POINTS_OF_OTHERS, near, far, 1},       {VN_POINTS_OF_GIVEN, nullptr, nullptr, -1}};
     for (const auto &c : cases) {
         __VN_GrafNode *node = c.given;
         float matrix[4][4];

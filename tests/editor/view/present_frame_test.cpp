@@ -41,7 +41,7 @@ struct PresentFrame : AnimatedScene {
         VN_frameEnd = 40;
         VN_frameStep = 1;
         model = newModel("runner");
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, 100}});
         goTo(9);
@@ -140,7 +140,7 @@ void copyAlongTime()
     VN_glbDuplic = {};
     VN_glbDuplic.startFrame = 20;
     VN_glbDuplic.endFrame = 25;
-    VN_duplicateFromAnim(5, 0);
+    VN_duplicateFromAnim(5, /*instance=*/0);
 }
 
 void scaleOtherwise()
@@ -152,7 +152,7 @@ void scaleOtherwise()
 void undo()
 {
     inOneCommand([] { ++VN_frameEnd; });
-    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     VN_historyDispose();
 }
 } // namespace
@@ -186,17 +186,17 @@ TEST_F(PresentFrame, KeepsValuesWithoutKeys)
                  {"another scaling method", scaleOtherwise},
                  {"copies along time", copyAlongTime}};
     __VN_Model *walker = newModel("walker"); // with its keys on a path
-    VN_graflistAddData(list, walker, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, walker, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (const int frame : {1, 30}) {
         goTo(frame);
         walker->trans.x = float(frame);
-        vn_keyOnPath(walker, VN_GRAF_MODEL, 1);
+        vn_keyOnPath(walker, VN_GRAF_MODEL, /*link=*/1);
     }
     models.push_back(walker->path);
     // A stretch depends on speeds, for which former frames are evaluated
     const int index = vn_elementOf(model)->index;
     VN_elemdictAddCompleteRelation(dict, &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
-                                   VN_QuickStretchCreateData(nullptr), 1);
+                                   VN_QuickStretchCreateData(nullptr), /*active=*/1);
     for (const auto &[what, run] : cases) {
         goTo(9);
         ASSERT_NEAR(0, walker->trans.y, 1e-3);
@@ -219,14 +219,15 @@ TEST_F(PresentFrame, KeepsValuesWithoutKeys)
 TEST_F(PresentFrame, AnEditedCurveMovesItsObjectAndNoOther)
 {
     __VN_Model *posed = newModel("posed");
-    VN_graflistAddData(list, posed, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, posed, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     animate(posed, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 0}});
     goTo(9);
     inOneCommand([=] { posed->trans.x = 33; });
     const auto raise = [](__VN_Model *edited) {
         inOneCommand([=] {
             vn_fcurveIncValueAbove(
-                VN_edFindFcv(vn_elementOf(edited), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION), -1, 5);
+                VN_edFindFcv(vn_elementOf(edited), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION),
+                /*threshold=*/-1, 5);
             VN_sceneRefresh();
         });
     };
@@ -239,7 +240,7 @@ TEST_F(PresentFrame, AnEditedCurveMovesItsObjectAndNoOther)
     EXPECT_NEAR(5, posed->trans.x, 1e-3) << "the user wants to see the edit";
 
     __VN_Model *still = newModel("still");
-    VN_graflistAddData(list, still, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, still, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     inOneCommand([=, this] {
         animate(still, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 4}});
         VN_sceneRefresh();
@@ -251,7 +252,7 @@ TEST_F(PresentFrame, AnEditedCurveMovesItsObjectAndNoOther)
 TEST_F(PresentFrame, IsShownInOnePieceWhenTheZoneVanishes)
 {
     __VN_Model *other = newModel("other");
-    VN_graflistAddData(list, other, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, other, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *each : {model, other})
         VN_modelAddDefinition(each, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
     animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, -100}});
@@ -266,7 +267,7 @@ TEST_F(PresentFrame, IsShownInOnePieceWhenTheZoneVanishes)
         return pixels;
     };
     goTo(1);
-    VN_dopeFlagsSet(1, 1, 1, 1);
+    VN_dopeFlagsSet(/*rebuild=*/1, /*selection=*/1, /*relations=*/1, /*fcurves=*/1);
     look();
     ASSERT_EQ(1, vn_dopeRows.size());
     vn_dopeShowZone(vn_dopeRows[0], 1, 20);
@@ -276,7 +277,7 @@ TEST_F(PresentFrame, IsShownInOnePieceWhenTheZoneVanishes)
     ASSERT_NEAR(-1, other->trans.x, 1e-3);
 
     VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
-    VN_dopeFlagsSet(1, 1, 0, 0);
+    VN_dopeFlagsSet(/*rebuild=*/1, /*selection=*/1, /*relations=*/0, /*fcurves=*/0);
     look();
     const auto drawn = look();
     EXPECT_NEAR(-6, other->trans.x, 1e-3);

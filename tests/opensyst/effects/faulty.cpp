@@ -96,7 +96,7 @@ extern "C" int look_aside(const __VN_CustomContext *context)
     QLN_customContextGetResults(context, 1, &model);
     QLN_fcurveCreate(&scene, &model, VN_FCV_MODEL_TRANSLATION_X, &curve);
     ++model.elemid;
-    return QLN_updatelistEvalElement(&scene, &model, 0) ? QLN_EFFECT_FATAL : QLN_EFFECT_FINE;
+    return QLN_updatelistEvalElement(&scene, &model, /*seconds=*/0) ? QLN_EFFECT_FATAL : QLN_EFFECT_FINE;
 }
 
 static int *volatile nowhere = reinterpret_cast<int *>(64);
@@ -237,7 +237,7 @@ static int follow(const __VN_CustomContext *, int item, void *data)
 {
     auto *dialog = static_cast<VN_CustomDialog *>(data);
     VN_setTexed(dialog->dialog, item + 1, "follows");
-    VN_cusDialogSetDirtyFlag(dialog, 1);
+    VN_cusDialogSetDirtyFlag(dialog, /*dirty=*/1);
     return QLN_EFFECT_FINE;
 }
 
@@ -322,11 +322,11 @@ extern "C" int tell_all(const __VN_CustomContext *context)
     QLN_Elem lamp;
     int isAutomatic = -1;
     QLN_sceneGetCurrent(&scene);
-    const bool isDone =
-        QLN_lightCreate(&scene, VN_LIGHT_POINT, &lamp) == 0 &&
-        QLN_customContextSetResult(context, /*line=*/0, &lamp) == 0 &&
-        QLN_customContextSetInstanceData(context, own) == 0 &&
-        QLN_cusOperatorGetAutoUpdate(&isAutomatic) == 0 && isAutomatic == 1 &&
-        QLN_cusOperatorAddFcurveCallback(nullptr, nullptr, "angle", context, tellChange, own) == 0;
+    const bool isDone = QLN_lightCreate(&scene, VN_LIGHT_POINT, &lamp) == 0 &&
+                        QLN_customContextSetResult(context, /*line=*/0, &lamp) == 0 &&
+                        QLN_customContextSetInstanceData(context, own) == 0 &&
+                        QLN_cusOperatorGetAutoUpdate(&isAutomatic) == 0 && isAutomatic == 1 &&
+                        QLN_cusOperatorAddFcurveCallback(/*scene=*/nullptr, /*icon=*/nullptr, "angle",
+                                                         context, tellChange, own) == 0;
     return isDone ? QLN_EFFECT_FINE : QLN_EFFECT_FATAL;
 }

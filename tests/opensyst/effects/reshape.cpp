@@ -63,22 +63,22 @@ int main(int count, char **arguments)
         fputs("5\n0\nbox\n1 2 3\n-1\n9\n0\nbox\n4 5 6\n-1\n-1\n", answer);
     } else if (wish == "tags") {
         invertTags(answer);
-    } else if (QLN_InitInternal("rsrc", 0, "SDKv1.70.2") == 0) {
+    } else if (QLN_InitInternal("rsrc", /*loadDatabases=*/0, "SDKv1.70.2") == 0) {
         while (__VN_Model *model = VN_fdmodelBinaryRead(stdin, nullptr, 0)) {
             if (wish == "not") {
-                VN_fdmodelBinaryWrite(answer, model, 0);
+                VN_fdmodelBinaryWrite(answer, model, /*markSaved=*/0);
                 fflush(answer);
                 continue;
             }
             __VN_Material *green = VN_materialAllocate();
             green->diffuse = {0, 1, 0, 0};
-            VN_materialAssociate(model, green, 1, 0, 0);
+            VN_materialAssociate(model, green, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
             for (const int frame : {5, 9}) {
                 for (__VN_Model *part = model; part; part = VN_modelNextSon(model, part))
                     lift(model);
                 if (wish == "shapes")
                     fprintf(answer, "%d\n", frame);
-                VN_fdmodelBinaryWrite(answer, model, 0);
+                VN_fdmodelBinaryWrite(answer, model, /*markSaved=*/0);
                 if (wish != "shapes")
                     break;
             }
