@@ -219,10 +219,9 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     ASSERT_TRUE(session.clip);
     std::filesystem::copy(bricks + ".pic", other + ".pic");
 
-    enum { REPLACE = 1, CANCEL_ALL = 3 };
     session.clip->picture.pixels[0] = 0xFF123456;
     user.dialogs = {{{SAVE}}};
-    user.answers = {CANCEL_ALL};
+    user.answers = {3}; // "Cancel All"
     EXPECT_FALSE(vn_paintClipsSave());
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
     EXPECT_EQ("New PICTURES bricks|exists in database...|Change Name or Replace It?", user.asked.at(0));
@@ -238,7 +237,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &pixels, "bricks"));
     for (const char *typed : {"bricks", "bricks.pic"}) {
         user.dialogs = {{{CANCEL}}, {{SAVE, -1, typed, NAME}}};
-        user.answers = {CANCEL_ALL};
+        user.answers = {3}; // "Cancel All"
         user.asked.clear();
         EXPECT_FALSE(vn_paintClipsSave());
         ASSERT_EQ(1u, user.asked.size()) << typed;
@@ -251,7 +250,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     std::filesystem::remove(other + ".pic");
     std::filesystem::create_directories(other + ".pic/inside");
     user.dialogs = {{{SAVE}}};
-    user.answers = {REPLACE};
+    user.answers = {1}; // "Replace"
     EXPECT_FALSE(vn_paintClipsSave()) << "it can't be written";
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_TRUE(vn_paintClipModified(*session.clip));

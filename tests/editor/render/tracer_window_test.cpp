@@ -6,6 +6,7 @@
 #include <thread>
 #include <vector>
 
+#include "core/matter/render/render_choice.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
