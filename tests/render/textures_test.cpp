@@ -1,5 +1,6 @@
 #include "core/render/shading/texture_maps.h"
 
+#include "core/matter/texture_effects.h"
 #include "core/render/frame.h"
 #include "core/render/sample.h"
 #include "tests/render/render_scene.h"

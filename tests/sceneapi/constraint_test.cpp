@@ -12,6 +12,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/chain_types.h"
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "sceneapi/chain.h"

@@ -7,6 +7,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
 #include "core/matter/light_types.h"
 #include "sceneapi/chain.h"
 #include "sceneapi/expression.h"
