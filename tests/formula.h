@@ -12,7 +12,8 @@
 inline void addFormula(const std::string &formula, std::vector<VN_ExpVarDef> vars = {})
 {
     VN_Expression *expression = nullptr;
-    VN_genCusExprParsingTree(formula.c_str(), vars.data(), int(vars.size()), &expression, 1, nullptr);
-    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
+    VN_genCusExprParsingTree(formula.c_str(), vars.data(), int(vars.size()), &expression,
+                             /*elementsMustExist=*/1, /*argNames=*/nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(expression, /*name=*/nullptr, /*index=*/-1))
         << formula << ": " << VN_expGetParsingErrorMsg();
 }

@@ -384,13 +384,13 @@ void vn_dopeLayOut()
             continue;
         top -= NAME_HEIGHT;
         if (!item.open || item.relations.empty()) {
-            add(int(i), -1, -1, ITEM_HEIGHT);
+            add(int(i), /*relation=*/-1, /*curve=*/-1, ITEM_HEIGHT);
             continue;
         }
         for (size_t r = 0; r < item.relations.size(); ++r) {
             const vn_DopeRelation &relation = item.relations[r];
             if (!relation.open || relation.curves.empty())
-                add(int(i), int(r), -1, RELATION_HEIGHT);
+                add(int(i), int(r), /*curve=*/-1, RELATION_HEIGHT);
             else
                 for (size_t c = 0; c < relation.curves.size(); ++c)
                     add(int(i), int(r), int(c), CURVE_HEIGHT);

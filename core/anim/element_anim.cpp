@@ -90,7 +90,7 @@ static void forEachFamilyElem(__VN_Model *model, VisitedElements &visited, Visit
 
     reach(VN_CHAP_MODELS, vn_elementOf(model));
     for (int branch : {0, 1})
-        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, nullptr));
+        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, /*index=*/nullptr));
 
     const auto reachTextures = [&](__VN_LclMap *first, __VN_Texture3D *solid) {
         for (__VN_LclMap *texture = first; texture; texture = texture->next)

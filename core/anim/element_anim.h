@@ -148,7 +148,7 @@ int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, in
 void VN_sceneKeySetColor(float time, int all, int dope);
 inline void vn_markKeyedNodes(float time)
 {
-    VN_sceneKeySetColor(time, 1, 0);
+    VN_sceneKeySetColor(time, /*all=*/1, /*dope=*/0);
 }
 
 // ---- Copies

@@ -24,11 +24,12 @@ inline const std::vector<VN_Canvas *> &modulePages()
         VN_screenRes = 0;
         VN_xmaxscreen = 1279, VN_ymaxscreen = 1023;
         VN_colorInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
         std::vector<VN_Canvas *> read;
         for (const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"})
-            read.push_back(kept(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(), 1,
-                                              nullptr, 0, int(read.size()))));
+            read.push_back(kept(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(),
+                                              /*verbose=*/1,
+                                              /*lists=*/nullptr, /*listCount=*/0, int(read.size()))));
         return read;
     }();
     return pages;

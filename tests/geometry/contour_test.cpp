@@ -25,7 +25,7 @@ struct Cut {
         int count;
         VN_Itriangle *cut;
         answer = VN_triangulateContour(int(points.size()), points.data(), int(indices.size()), indices.data(),
-                                       &count, &cut, 1);
+                                       &count, &cut);
         triangles.assign(cut, cut + count);
         free(cut);
     }

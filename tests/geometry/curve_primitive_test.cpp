@@ -64,7 +64,7 @@ TEST(CurvePrimitive, SplineArcsAndFlatSpiralsRunFromTheirStartToTheirEnd)
         SCOPED_TRACE(VN_splName[type]);
         const float degree = PI / 180;
         SplinePtr arc(VN_splineArc(type, 5, 350 * degree, 10 * degree, 4)); // the arc passes the angle 0
-        SplinePtr spiral(VN_splineSpiral(type, 5, 5, -10 * degree, 10 * degree, 0, 4));
+        SplinePtr spiral(VN_splineSpiral(type, 5, 5, -10 * degree, 10 * degree, /*height=*/0, /*steps=*/4));
         for (const SplinePtr &curve : {std::cref(arc), std::cref(spiral)}) {
             ASSERT_NE(curve, nullptr);
             EXPECT_EQ(VN_splineNbSegment(curve.get()), 4);
@@ -79,7 +79,7 @@ TEST(CurvePrimitive, SplineArcsAndFlatSpiralsRunFromTheirStartToTheirEnd)
 
 TEST(CurvePrimitive, SpiralsWidenAndRise)
 {
-    SplinePtr spline(VN_splineSpiral(VN_SPLINETYPE_CARDINAL, 1, 3, 0, 4 * PI, 8, 32));
+    SplinePtr spline(VN_splineSpiral(VN_SPLINETYPE_CARDINAL, 1, 3, 0, 4 * PI, /*height=*/8, /*steps=*/32));
     ASSERT_NE(spline, nullptr);
     EXPECT_LT(apart(valueAt(spline, 0), {1, 0, 0}), 1e-4f);
     EXPECT_LT(apart(valueAt(spline, 16), {2, 0, 4}), 1e-4f);
@@ -87,13 +87,13 @@ TEST(CurvePrimitive, SpiralsWidenAndRise)
 
     for (int order : {2, 4}) {
         SCOPED_TRACE(order);
-        CurvePtr curve(VN_nurbsSpiral(1, 3, 0, 4 * PI, 8, order, 32));
+        CurvePtr curve(VN_nurbsSpiral(1, 3, 0, 4 * PI, /*height=*/8, order, /*steps=*/32));
         ASSERT_NE(curve, nullptr);
         ASSERT_TRUE(vn_nurbsDirValid(&curve->dir));
         expectNear(textbookValue(*curve, curve->dir.start), {3, 0, 8}, 0.02); // the curve begins at its far end
         expectNear(textbookValue(*curve, curve->dir.end), {1, 0, 0}, 0.02);
     }
-    CurvePtr quadratic(VN_nurbsSpiral(1, 3, 0, 4 * PI, 8, 3, 32));
+    CurvePtr quadratic(VN_nurbsSpiral(1, 3, 0, 4 * PI, /*height=*/8, /*order=*/3, /*steps=*/32));
     ASSERT_NE(quadratic, nullptr);
     EXPECT_EQ(quadratic->dir.noPoints, 33);
     EXPECT_NEAR(quadratic->points[0].z, 7.75, 1e-4); // one step before the end
@@ -139,7 +139,7 @@ TEST(CurvePrimitive, NurbsArcsLieOnTheCircleFromTheEndToTheStart)
 {
     for (int order : {2, 3, 4}) {
         SCOPED_TRACE(order);
-        CurvePtr arc(VN_nurbsArc(4, PI / 6, PI / 2, order, 8));
+        CurvePtr arc(VN_nurbsArc(4, PI / 6, PI / 2, order, /*steps=*/8));
         ASSERT_NE(arc, nullptr);
         EXPECT_EQ(arc->dir.noPoints, 9);
         expectNear(textbookValue(*arc, arc->dir.start), {0, 4, 0}, 1e-5);
@@ -153,7 +153,7 @@ TEST(CurvePrimitive, NurbsArcsLieOnTheCircleFromTheEndToTheStart)
 
 TEST(CurvePrimitive, ACubicSpanFollowsAQuarterCircle)
 {
-    CurvePtr arc(VN_nurbsArc(4, 0, PI / 2, 4, 3));
+    CurvePtr arc(VN_nurbsArc(4, 0, PI / 2, /*order=*/4, /*steps=*/3));
     ASSERT_NE(arc, nullptr);
     expectNear(textbookValue(*arc, arc->dir.start), {0, 4, 0}, 1e-5);
     expectNear(textbookValue(*arc, arc->dir.end), {4, 0, 0}, 1e-5);

@@ -72,7 +72,7 @@ TEST(BezierFit, KeepsTheCornersOfACurve)
                  {{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, true, 4}};
     for (const auto &c : cases) {
         const SplinePtr curve = makeSpline(VN_SPLINETYPE_LINEAR, c.positions, c.closed);
-        const SplinePtr fitted(VN_fitCurve(curve.get(), 1.007, 0.01));
+        const SplinePtr fitted(VN_fitCurve(curve.get(), /*angle=*/1.007, /*tolerance=*/0.01));
         ASSERT_NE(nullptr, fitted);
         EXPECT_EQ(c.keys, fitted->nbKey);
         EXPECT_EQ(c.closed, fitted->closed != 0);

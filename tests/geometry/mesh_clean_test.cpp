@@ -196,16 +196,17 @@ TEST(MeshCleanup, SheetsThatMeetInAPointAreSeparated)
 
 TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
 {
-    for (const int what : {0, 1, 2, 3}) {
+    enum { NOTHING, COLOUR, COORDINATES, MATERIAL };
+    for (const int what : {NOTHING, COLOUR, COORDINATES, MATERIAL}) {
         MeshPtr mesh = makeGrid(2, 1);
         for (int k = 0; k < 4; ++k)
-            mesh->polygons[1].nodes[k].color = what == 1 ? 0xffu : mesh->polygons[0].nodes[0].color;
-        mesh->polygons[1].nodes[0].u = what == 2 ? 0.5f : 0;
-        mesh->polygons[1].material = what == 3;
+            mesh->polygons[1].nodes[k].color = what == COLOUR ? 0xffu : mesh->polygons[0].nodes[0].color;
+        mesh->polygons[1].nodes[0].u = what == COORDINATES ? 0.5f : 0;
+        mesh->polygons[1].material = what == MATERIAL;
         VN_meshUpdate(mesh.get());
         VN_newMeshCleanup(mesh.get(), /*distance=*/0, /*angle=*/0.01f, /*mergeVertices=*/0,
                           /*mergePolygons=*/1, /*neighboursOnly=*/0);
-        EXPECT_EQ(mesh->nbPolygons, what == 0 ? 1 : 2) << what;
+        EXPECT_EQ(mesh->nbPolygons, what == NOTHING ? 1 : 2) << what;
     }
 }
 

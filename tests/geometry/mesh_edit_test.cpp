@@ -144,9 +144,9 @@ TEST(MeshMove, AMoveLeavesTheNormalsThatAFullUpdateWouldGive)
     EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
 
     MeshPtr full(VN_meshCopy(mesh.get()));
-    VN_meshComputesPolygonNormal(full.get(), -1);
-    VN_meshComputeHardEdge(full.get(), -1);
-    VN_meshComputesVertexNormal(full.get(), -1);
+    VN_meshComputesPolygonNormal(full.get(), VN_MESH_ALL);
+    VN_meshComputeHardEdge(full.get(), VN_MESH_ALL);
+    VN_meshComputesVertexNormal(full.get(), VN_MESH_ALL);
     for (int e = 1; e <= full->nbEdges; ++e)
         EXPECT_EQ(vn_meshEdge(full.get(), e).flags & (VN_EDGE_HARD | VN_EDGE_BORDER),
                   vn_meshEdge(mesh.get(), e).flags & (VN_EDGE_HARD | VN_EDGE_BORDER));
@@ -229,7 +229,7 @@ TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
     // A vertex without polygons is removed
     MeshPtr lone = makeMesh({{9, 9, 9}, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{1, 2, 3}});
     VN_meshUpdate(lone.get());
-    vn_meshCompressVerticesArray(lone.get(), 0);
+    vn_meshCompressVerticesArray(lone.get(), /*vertex=*/0);
     EXPECT_EQ(lone->nbVertices, 3);
     EXPECT_EQ(lone->vertices[0].position.y, 1);
     EXPECT_EQ(VN_validMesh(lone.get(), /*verbose=*/1), 1);

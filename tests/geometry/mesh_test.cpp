@@ -224,11 +224,11 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
     // An edge that the user has made hard stays hard.
     mesh->creaseCos = -0.17f;
     vn_meshEdge(mesh.get(), 5).flags |= VN_EDGE_HARD_BY_HAND;
-    VN_meshComputeHardEdge(mesh.get(), -1);
+    VN_meshComputeHardEdge(mesh.get(), VN_MESH_ALL);
     EXPECT_EQ(hardEdges(), 1);
 
     vn_meshEdge(mesh.get(), 5).flags = 0;
-    VN_meshComputesVertexNormal(mesh.get(), -1);
+    VN_meshComputesVertexNormal(mesh.get(), VN_MESH_ALL);
     const float fraction = 1 / std::sqrt(3.0f);
     for (int i = 0; i < 6; ++i)
         for (int k = 0; k < 4; ++k) {
@@ -254,10 +254,10 @@ TEST(MeshNormals, HardEdgesCutAFanIntoSectors)
 
     // Only marked vertices are computed. Polygons whose own normal is outdated keep the normals of their corners.
     mesh->creaseCos = -1;
-    VN_meshComputeHardEdge(mesh.get(), -1);
+    VN_meshComputeHardEdge(mesh.get(), VN_MESH_ALL);
     mesh->vertices[4].flags |= VN_VERTEX_MARKED;
     mesh->polygons[0].flags |= VN_POLYGON_CHANGED;
-    VN_meshComputesVertexNormal(mesh.get(), -2);
+    VN_meshComputesVertexNormal(mesh.get(), VN_MESH_MARKED);
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k) {
             const VN_Node &corner = mesh->polygons[i].nodes[k];

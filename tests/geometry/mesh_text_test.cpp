@@ -72,7 +72,7 @@ TEST(MeshText, ADumpTellsEverythingInRowsOf18)
     char *text = nullptr;
     size_t size = 0;
     FILE *file = open_memstream(&text, &size);
-    VN_meshDump(file, mesh.get(), 0, "circle");
+    VN_meshDump(file, mesh.get(), /*unused=*/0, "circle");
     fclose(file);
 
     const std::string dump = text;

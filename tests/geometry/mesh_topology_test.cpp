@@ -79,7 +79,7 @@ TEST(MeshVertex, TheThirdVertexMakesATriangle)
     MeshPtr mesh(VN_meshAllocate());
     for (const VN_Vector &position :
          {VN_Vector{0, 0, 0}, VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{5, 5, 5}})
-        VN_addVertexToMesh(mesh.get(), position, -1);
+        VN_addVertexToMesh(mesh.get(), position, /*edge=*/-1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2}));
     EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
@@ -187,7 +187,7 @@ TEST(MeshEdge, RunsOnlyThroughAPolygon)
     for (const auto &one : cases) {
         MeshPtr mesh = makeFrame();
         for (const VN_Vector &position : {VN_Vector{20, 0, 0}, VN_Vector{21, 0, 0}, VN_Vector{20, 1, 0}})
-            VN_addVertexToMesh(mesh.get(), position, -1);
+            VN_addVertexToMesh(mesh.get(), position, /*edge=*/-1);
         ASSERT_EQ(vn_addPolygonToMesh(mesh.get(), {10, 11, 12}), 0);
         const int before = mesh->nbEdges;
         EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), one.result) << one.why;
@@ -293,8 +293,8 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
     };
     for (const auto &one : cases) {
         MeshPtr mesh = linked(makeGrid(2, 1));
-        VN_addVertexToMesh(mesh.get(), {3, 0, 0}, -1);
-        VN_addVertexToMesh(mesh.get(), {1, -1, 0}, -1);
+        VN_addVertexToMesh(mesh.get(), {3, 0, 0}, /*edge=*/-1);
+        VN_addVertexToMesh(mesh.get(), {1, -1, 0}, /*edge=*/-1);
         EXPECT_EQ(vn_addPolygonToMesh(mesh.get(), one.vertices), one.result) << one.why;
         EXPECT_EQ(mesh->nbPolygons, 2 + (one.result == 0)) << one.why;
         EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1) << one.why;
@@ -325,7 +325,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
 {
     std::mt19937 random(11);
     const auto randomBelow = [&](int count) { return int(random() % unsigned(count)); };
-    int nbEdits[6] = {};
+    int nbEdits[5] = {}; // split edges, new edges, removed inner and border edges, removed vertices
     for (int round = 0; round < 2000; ++round) {
         MeshPtr mesh = linked(round % 2 ? makeGrid(4, 4) : makeBox());
         for (int step = 0; step < 40 && mesh->nbPolygons; ++step) {

@@ -30,7 +30,8 @@ struct Result {
 
     explicit Result(VN_NurbsSrf *srf)
     {
-        TriangulateTrimmedNurbsSrf(srf, nullptr, 7, &nbVertices, &nbTriangles, &vertices, &triangles,
+        TriangulateTrimmedNurbsSrf(srf, /*mat=*/nullptr, /*elem=*/7, &nbVertices, &nbTriangles, &vertices,
+                                   &triangles,
                                    /*indexed=*/1, &indexes);
     }
     Result(const Result &) = delete;
@@ -84,7 +85,7 @@ struct Cover {
 
 static void addLoop(VN_NurbsSrf *srf, const Loop &loop)
 {
-    CurvePtr curve(VN_nurbsCompGetClosedNC(int(loop.points.size()), 2, 1));
+    CurvePtr curve(VN_nurbsCompGetClosedNC(int(loop.points.size())));
     for (size_t i = 0; i < loop.points.size(); ++i)
         curve->points[i] = {loop.points[i].first, loop.points[i].second, 0, 1, 0};
     VN_NurbsCompCrv *trim = VN_nurbsCompFromCurve(curve.get());
@@ -351,7 +352,8 @@ TEST(TrimmedTriangles, ServeAllThatTakesSurfaces)
     int nbVertices = 0, nbTriangles = 0;
     VN_RVertex *vertices = nullptr;
     tn *triangles = nullptr;
-    VN_nurbs2Triangle(nullptr, srf.get(), nullptr, 0, &nbVertices, &vertices, &nbTriangles, &triangles, 20);
+    VN_nurbs2Triangle(/*ref=*/nullptr, srf.get(), /*mat=*/nullptr, /*elem=*/0, &nbVertices, &vertices,
+                      &nbTriangles, &triangles, /*step=*/20);
     EXPECT_GT(nbTriangles, 600);
     EXPECT_EQ(srf->uNoStep, 5);
     free(vertices);

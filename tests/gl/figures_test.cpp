@@ -95,7 +95,7 @@ TEST_F(Figures, DrawnTwiceInExclusiveOrVanish)
     };
     const int pixels[] = {64, 0, 0};
 
-    logicop(6);
+    logicop(LOGIC_XOR);
     cpack(0xffffff);
     for (size_t i = 0; i < std::size(figures); i++) {
         figures[i]();
@@ -109,7 +109,7 @@ TEST_F(Figures, DrawnTwiceInExclusiveOrVanish)
 // Triangles round a common point must cover their outline exactly once, wherever their corners lie between pixels.
 TEST_F(Figures, NeighboursNeitherOverlapNorGape)
 {
-    logicop(6);
+    logicop(LOGIC_XOR);
     cpack(0xffffff);
     uint32_t random = 7;
     const auto next = [&random](float range) {

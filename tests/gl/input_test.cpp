@@ -37,6 +37,7 @@ TEST_F(Input, AClickIsThreeEntriesAndThreeMore)
     qdevice(AKEY);
     play({pointer(30, 40), press(LEFTMOUSE), release(LEFTMOUSE), type('a'), type('A'), post(REDRAW, win)});
     EXPECT_TRUE(inputPossible());
+    // LEFTMOUSE (103) with MOUSEX (266) and MOUSEY (267), AKEY (11) with KEYBD (513), and REDRAW (528)
     EXPECT_EQ("103/1 266/30 267/40 103/0 266/30 267/40 11/1 513/97 11/0 11/1 513/65 11/0 528/" +
                   std::to_string(win),
               queue());

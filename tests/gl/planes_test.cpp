@@ -136,12 +136,12 @@ TEST_F(PlanesTest, SteepPolygonsStayBehindWhatIsInFront)
 
 TEST_F(PlanesTest, TheStencilKeepsTheLeftHalf)
 {
-    stencil(1, 1, 7, 1, 2, 2, 2);
+    stencil(1, /*ref=*/1, PASS_ALWAYS, /*mask=*/1, STENCIL_REPLACE, STENCIL_REPLACE, STENCIL_REPLACE);
     wmpack(0);
     box(0, 0, 10, 20);
     EXPECT_EQ(0, drawnCount());
 
-    stencil(1, 0, 2, 1, 0, 0, 0);
+    stencil(1, /*ref=*/0, PASS_EQUAL, /*mask=*/1, STENCIL_KEEP, STENCIL_KEEP, STENCIL_KEEP);
     wmpack(~0u);
     cpack(WHITE);
     box(-1, -1, 20, 20);
@@ -153,11 +153,11 @@ TEST_F(PlanesTest, AccumulationAverages)
 {
     RGBcolor(200, 0, 0);
     clear();
-    acbuf(2, 1);
+    acbuf(SUM_LOAD, 1);
     cpack(BLACK);
     clear();
-    acbuf(1, 1);
-    acbuf(3, 0.5f);
+    acbuf(SUM_ADD, 1);
+    acbuf(SUM_RETURN, 0.5f);
     EXPECT_EQ(100u, value(5, 5) & 0xffffff);
 }
 

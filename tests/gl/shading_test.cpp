@@ -237,8 +237,8 @@ TEST_F(Shading, FogThickensWithDistance)
     lmbind(LMODEL, 0);
     ortho(-1, 1, -1, 1, 0, 10);
     const float fog[] = {2, 6, 0, 0, 1}, on[] = {1};
-    fogvertex(3, fog);
-    fogvertex(1, on);
+    fogvertex(FOG_DEFINE, fog);
+    fogvertex(FOG_ON, on);
     cpack(RED);
     for (const auto &[z, red] : {std::pair(-1.0f, 255), std::pair(-3.0f, 191), std::pair(-8.0f, 0)}) {
         loadmatrix(identity);
@@ -269,8 +269,8 @@ TEST_F(Shading, SphereMapsMirrorTheSurroundings)
     texbind(0, 1);
     const float one[] = {1};
     for (int coordinate : {0, 1}) {
-        texgen(coordinate, 4, one);
-        texgen(coordinate, 1, one);
+        texgen(coordinate, TEXGEN_SPHERE_MAP, one);
+        texgen(coordinate, TEXGEN_ON, one);
     }
     translate(0, 0, 0.9f); // behind the origin, as in parallel views
     normal(-0.5f, 0, 1);

@@ -65,7 +65,7 @@ class Frames : public testing::Test
         fresh->init();
         fresh->_dbPath = folder + "/db";
         fresh->_fullScnName = "sample.1-0.dsc";
-        fresh->_cameraType = 2;
+        fresh->_cameraType = SIZE_TYPED;
         fresh->_customXres = 160;
         fresh->_customYres = 120;
         EXPECT_EQ(fresh->open(), 1);
@@ -76,7 +76,7 @@ class Frames : public testing::Test
     static std::vector<uint32_t> pixelsOf(Lumacast &from, float time, DK_IRect2 part)
     {
         DK_Image image(part);
-        EXPECT_EQ(from.render(time, image, part), 2) << time;
+        EXPECT_EQ(from.render(time, image, part), 2) << time; // 2: handled
         EXPECT_TRUE(image.isFilled()) << time;
         const uint32_t *pixels = image.getDataPtr();
         return {pixels, pixels + part.width() * part.height()};

@@ -18,7 +18,7 @@ struct LackingHost : FolderTest {
     std::vector<uint32_t> pictureOf(Lumacast &tool)
     {
         tool._fullScnName = "sample.1-0.dsc";
-        tool._cameraType = 2;
+        tool._cameraType = SIZE_TYPED;
         tool._customXres = 80;
         tool._customYres = 60;
         if (!tool.open())

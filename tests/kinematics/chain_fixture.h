@@ -29,7 +29,7 @@ class Chain
         add(VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, {before, 0, 0});
         root()->trans = {3, -5, 2};
         root()->vrot = {0.4f, -0.7f, 1.1f};
-        VN_modelUpdateSonState(nullptr, root(), VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, root(), VN_WITH_SUBTREE);
     }
     ~Chain() { VN_modelDispose(&models[0], VN_WITHOUT_BROTHERS); }
     Chain(const Chain &) = delete;
@@ -45,20 +45,20 @@ class Chain
     void standAtOrigin()
     {
         root()->trans = root()->vrot = {};
-        VN_modelUpdateSonState(nullptr, root(), VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, root(), VN_WITH_SUBTREE);
     }
 
     void bend(const std::vector<VN_Vector> &angles)
     {
         for (size_t i = 0; i < count(); ++i)
-            VN_modelSafeSetRotation(joint(i), &angles[i], VN_IN_FATHER, VN_SELECT_BRANCH, 0);
-        VN_modelUpdateSonState(nullptr, root(), VN_WITH_SUBTREE);
+            VN_modelSafeSetRotation(joint(i), &angles[i], VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0);
+        VN_modelUpdateSonState(/*father=*/nullptr, root(), VN_WITH_SUBTREE);
     }
 
     // Moves the effector towards the goal and returns the remaining distance
     float reach(VN_Vector goal)
     {
-        VN_modelSolveInvKin(effector(), vn_pointToWorld(root(), goal), 0);
+        VN_modelSolveInvKin(effector(), vn_pointToWorld(root(), goal), /*time=*/0);
         return length(end() - goal);
     }
 

@@ -39,7 +39,7 @@ class ChainScene : public AnimatedScene
     }
 
   protected:
-    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+    static void at(float time) { VN_sceneUpdateItems(time); }
 
     // Adds a chain with bones of length 2, each bent by the angle against the one before
     __VN_Model *addChain(int nbJoints, float bend, bool is3D = false, VN_IKCnsType held = VN_IKCNS_NONE)
@@ -76,11 +76,11 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     __VN_Model *root = VN_chainCreate({1, 0, 0}, {});
     models.push_back(root);
     // Refused: the bone is too short
-    EXPECT_EQ(nullptr,
-              VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1.1f, 0, 0}, 0, VN_IKCNS_NONE));
+    EXPECT_EQ(nullptr, VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1.1f, 0, 0}, /*length=*/0,
+                                        VN_IKCNS_NONE));
 
     __VN_Model *end =
-        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
+        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1, 3, 0}, /*length=*/0, VN_IKCNS_UP_VECTOR);
     ASSERT_NE(nullptr, end);
     __VN_Model *foot = VN_modelAllocate("foot"); // a son of the effector, which must stay with it
     __VN_GrafNode *footNode = VN_graflistAddData(list, foot, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
@@ -163,12 +163,12 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
     ball->trans = {30, 2, 1};
     post->trans = {30, 8, 1};
     for (__VN_Model *model : {ball, post})
-        VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, model, VN_WITH_SUBTREE);
 
     for (const int tie :
          {VN_REL_POSITION_CONSTRAINT, VN_REL_TWO_POINT_CONSTRAINT, VN_REL_SYMMETRY_CONSTRAINT}) {
         SCOPED_TRACE(tie);
-        __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        __VN_Model *end = addChain(2, 0.6f, /*is3D=*/false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
         at(0);
         const float reach = length(end->gtrs - root->gtrs);
         const vn_ModelRecord free = vn_modelRecordOf(root);
@@ -196,14 +196,14 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
 TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1, -4, 0}, 0,
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {1, -4, 0}, /*length=*/0,
                                         VN_IKCNS_UP_VECTOR);
     models.push_back(root);
-    VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_TO_POSITION, {0, -8, 0}, 0, VN_IKCNS_NONE);
+    VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_TO_POSITION, {0, -8, 0}, /*length=*/0, VN_IKCNS_NONE);
     at(0);
     for (const VN_Vector &rounding : {VN_Vector{0, 0, 1e-6f}, {-1e-6f, 0, 0}, {1e-6f, 0, -1e-6f}}) {
         root->trans = rounding;
-        VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, root, VN_WITH_SUBTREE);
         at(0);
         EXPECT_LE(length(knee->gtrs - VN_Vector{1, -4, 0}), 1e-4f);
     }
@@ -212,7 +212,7 @@ TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
 TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
 {
     for (const bool branch : {false, true}) {
-        __VN_Model *end = addChain(3, 0.6f, false, VN_IKCNS_UP_VECTOR), *joint = end->father;
+        __VN_Model *end = addChain(3, 0.6f, /*is3D=*/false, VN_IKCNS_UP_VECTOR), *joint = end->father;
         at(0);
         VN_Vector offset = {0.5f, 0.7f, 0};
         vn_skeJointBranchTranslate(joint, &offset, /*aim=*/true, branch);
@@ -228,10 +228,10 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
 {
     __VN_Model *post = addModel("post");
     post->trans = {30, 2, 1};
-    VN_modelUpdateSonState(nullptr, post, VN_WITH_SUBTREE);
+    VN_modelUpdateSonState(/*father=*/nullptr, post, VN_WITH_SUBTREE);
     for (const bool byFormula : {false, true}) {
         __VN_Model *ball = addModel(byFormula ? "ball" : "bead");
-        __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        __VN_Model *end = addChain(2, 0.6f, /*is3D=*/false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
         VN_itemSetConstraint(root, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         at(0);
         const float reach = length(end->gtrs - root->gtrs);
@@ -254,7 +254,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
         SCOPED_TRACE(tie);
         const std::string number = std::to_string(tie);
         __VN_Model *cart = addModel(("cart" + number).c_str()), *hips = addModel(("hips" + number).c_str());
-        __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        __VN_Model *end = addChain(2, 0.6f, /*is3D=*/false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
         VN_itemSetConstraint(root, VN_GRAF_MODEL, hips, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         VN_itemSetConstraint(hips, VN_GRAF_MODEL, cart, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         animate(cart, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
@@ -357,15 +357,17 @@ TEST_F(ChainScene, AJointMayHaveAPlaceOfItsOwn)
     __VN_Model *nail = addModel("nail"), *ball = addModel("ball");
     nail->trans = {2, 2, 0};
     ball->trans = {4, 0, 0};
-    VN_modelUpdateSonState(nullptr, nail, VN_MODEL_ALONE);
-    VN_modelUpdateSonState(nullptr, ball, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, nail, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, ball, VN_MODEL_ALONE);
     relate(middle, nail, VN_REL_POSITION_CONSTRAINT);
     relate(effector, ball, VN_REL_POSITION_CONSTRAINT);
 
     int steps;
-    EXPECT_EQ(middle, VN_invKinGetSubChainFirstJnt(effector->father, VN_ACTIVE_CONSTRAINTS, 0, &steps));
+    EXPECT_EQ(middle,
+              VN_invKinGetSubChainFirstJnt(effector->father, VN_ACTIVE_CONSTRAINTS, /*time=*/0, &steps));
     EXPECT_EQ(1, steps);
-    EXPECT_EQ(middle, VN_invKinGetSubChainEffector(middle->father, VN_ACTIVE_CONSTRAINTS, 0, &steps));
+    EXPECT_EQ(middle,
+              VN_invKinGetSubChainEffector(middle->father, VN_ACTIVE_CONSTRAINTS, /*time=*/0, &steps));
     for (const float time : {0.0f, 1.0f}) {
         at(time);
         EXPECT_LE(length(middle->gtrs - nail->trans), 1e-3f);
@@ -435,7 +437,7 @@ TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
     for (__VN_Model *root : models)
         vn_modelUpdateBranch(nullptr, root);
     for (int i = 0; i < dict->updList.count; ++i)
-        vn_updNodeUpdate(&dict->updList.nodes[i], 1, nullptr);
+        vn_updNodeUpdate(&dict->updList.nodes[i], /*time=*/1, /*post=*/nullptr);
     for (size_t i = 0; i < before.size(); ++i)
         EXPECT_EQ(0, length(together[i] - before[i].model->gtrs)) << i;
 }
@@ -443,7 +445,7 @@ TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
 TEST_F(ChainScene, AnEffectorMayTurnByItself)
 {
     __VN_Model *effector = addChain(2, 0.6f);
-    EXPECT_EQ(1, VN_effectorSetRotationCns(effector, 1));
+    EXPECT_EQ(1, VN_effectorSetRotationCns(effector, /*on=*/1));
     animateGoal(effector, {1, 3, 0}, {3, -1, 0});
     for (const float time : {0.0f, 2.0f}) {
         at(time);
@@ -451,9 +453,9 @@ TEST_F(ChainScene, AnEffectorMayTurnByItself)
             EXPECT_NEAR(1, effector->grot[i][i], 1e-5); // parallel to the axes of the world
     }
 
-    EXPECT_EQ(1, VN_effectorSetRotationCns(effector, 0));
+    EXPECT_EQ(1, VN_effectorSetRotationCns(effector, /*on=*/0));
     EXPECT_NEAR(effector->father->grot[0][0], effector->grot[0][0], 1e-5);
-    EXPECT_EQ(0, VN_effectorSetRotationCns(effector->father, 1));
+    EXPECT_EQ(0, VN_effectorSetRotationCns(effector->father, /*on=*/1));
 }
 
 // The goal turns the bone above a foot, and must not take the foot along.
@@ -482,7 +484,7 @@ TEST_F(ChainScene, APistonBetweenTwoBonesIsNeverLate)
     VN_edElmSetPntsConstr(piston, elbow, wrist, nullptr, VN_REL_TWO_POINT_CONSTRAINT);
     at(1);
     for (const float time : {0.0f, 2.0f, 0.5f}) {
-        VN_modelUpdate(piston, time, nullptr); // as motion blur does
+        VN_modelUpdate(piston, time); // as motion blur does
         const VN_Vector alone = piston->gtrs;
         at(time);
         EXPECT_LE(length(piston->gtrs - alone), 1e-4f) << time;
@@ -551,7 +553,8 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
 
     for (const int nurbs : {0, 1})
         for (const int caps : {0, 1}) {
-            __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, caps, caps, nurbs);
+            __VN_Model *envelope =
+                vn_skeAutoEnvelope(root, /*profile=*/nullptr, /*spansPerJoint=*/4, caps, caps, nurbs);
             ASSERT_NE(nullptr, envelope);
             VN_modelComputeBounding(envelope);
             // A b-spline rounds off its pole by a third of a span.
@@ -561,12 +564,14 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
             EXPECT_NEAR(0.67f, envelope->bmax.y, 0.1);
             VN_modelDispose(&envelope, VN_WITHOUT_BROTHERS);
         }
-    EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0));
+    EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, /*profile=*/nullptr, /*spansPerJoint=*/4, /*cap1=*/0,
+                                          /*cap2=*/0, /*nurbs=*/0));
 
     // In a scaled chain, the envelope gets the scaling of its joint.
     const VN_Vector size = {-3, 3, 3};
     VN_modelSetScaling(root, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0);
+    __VN_Model *envelope = vn_skeAutoEnvelope(root, /*profile=*/nullptr, /*spansPerJoint=*/4, /*cap1=*/0,
+                                              /*cap2=*/0, /*nurbs=*/0);
     VN_modelCreateParentship(root->son, envelope);
     VN_modelComputeBounding(envelope);
     EXPECT_NEAR(6, envelope->bmax.x, 0.02f);
@@ -576,7 +581,7 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, VN_splineCircle(VN_SPLINETYPE_BSPLINE, 0.4f, 12));
     const VN_Vector oval = {3, 1.5f, 1};
     VN_modelSetScaling(curve, &oval, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    envelope = vn_skeAutoEnvelope(root, curve, 4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0);
+    envelope = vn_skeAutoEnvelope(root, curve, /*spansPerJoint=*/4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0);
     VN_modelCreateParentship(root->son, envelope);
     VN_modelComputeBounding(envelope);
     EXPECT_NEAR(0.2f, envelope->bmax.y, 0.01f);
@@ -669,11 +674,11 @@ TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
                 joint->vrot = {0, 0, dice.between(middle - half, middle + half)};
             }
             root->son->vrot = is3D ? dice.vector(2) : VN_Vector{0, 0, dice.between(-2, 2)};
-            VN_modelUpdateSonState(nullptr, root, VN_WITH_SUBTREE);
+            VN_modelUpdateSonState(/*father=*/nullptr, root, VN_WITH_SUBTREE);
             const VN_Vector goal = effector->gtrs;
 
             vn_skeChainReset(root);
-            VN_modelSolveInvKin(effector, goal, 0);
+            VN_modelSolveInvKin(effector, goal, /*time=*/0);
             reached += length(effector->gtrs - goal) <= 0.0008f * 2 * float(count);
             for (const auto &[joint, limits] : limited)
                 EXPECT_TRUE(joint->vrot.z >= limits->minLimitRad[2] &&
@@ -687,7 +692,7 @@ TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
 
 TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
 {
-    __VN_Model *effector = addChain(3, 0.6f, true);
+    __VN_Model *effector = addChain(3, 0.6f, /*is3D=*/true);
     animateGoal(effector, {1, 3, 0}, {4, 3, 0});
     VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, effector, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
     auto *limit = static_cast<VN_RelPosLimData *>(VN_elemdictGetRelation(dict, vn_elementOf(effector),
@@ -702,7 +707,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
     }
 
     // A chain without a goal moves with its root, but only up to the limit.
-    __VN_Model *carried = addChain(3, 0.6f, true);
+    __VN_Model *carried = addChain(3, 0.6f, /*is3D=*/true);
     VN_itemSetConstraint(carried, VN_GRAF_SUBMODEL, carried, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
     *static_cast<VN_RelPosLimData *>(
         VN_elemdictGetRelation(dict, vn_elementOf(carried), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
@@ -720,7 +725,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
 
 TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
 {
-    __VN_Model *effector = addChain(3, 0.6f, true), *joint = effector->father->father;
+    __VN_Model *effector = addChain(3, 0.6f, /*is3D=*/true), *joint = effector->father->father;
     __VN_Model *ball = newModel("ball");
     VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_SELECTED);
     auto select = [&](__VN_Model *model, VN_SelectState state) {
@@ -732,7 +737,7 @@ TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
     select(ball, VN_SELECTED_NODE);
     ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
     VN_modelSetTranslation(ball, &goal, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, &goal);
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, /*time=*/0, &goal);
     EXPECT_LE(length(effector->gtrs - goal), 0.01f);
 
     select(ball, VN_SELECTED_NOT);
@@ -740,7 +745,7 @@ TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
     VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
     VN_modelSetRotation(joint, &bend, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     const VN_Vector turned = effector->gtrs;
-    VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, 0, &bend);
+    VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, /*time=*/0, &bend);
     EXPECT_EQ(0, length(effector->gtrs - turned));
     EXPECT_GT(length(effector->gtrs - goal), 0.1f);
 }
@@ -799,7 +804,7 @@ TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
         const VN_Vector position = model->gtrs;
         at(0);
         EXPECT_GT(length(model->gtrs - position), 0.1f);
-        VN_modelUpdate(model, 1.5f, nullptr);
+        VN_modelUpdate(model, 1.5f);
         EXPECT_LE(length(model->gtrs - position), 0.01f) << model->name;
     }
 }

@@ -66,7 +66,7 @@ struct ClassicScaling : testing::Test {
     float shearAt(int keyFrame)
     {
         VN_frameCurrent = keyFrame;
-        VN_modelUpdateSonState(nullptr, father, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, father, VN_WITH_SUBTREE);
         return shear();
     }
 };
@@ -105,7 +105,7 @@ TEST_F(ClassicScaling, ScaledChainsReachTheirGoals)
 TEST_F(ClassicScaling, JointsGoWhereTheyAreMoved)
 {
     for (const bool branch : {false, true}) {
-        Chain chain({2, 1.5f, 1}, true);
+        Chain chain({2, 1.5f, 1}, /*spatial=*/true);
         place(chain.root(), {1, 3, 0.5f}, {0.2f, 0.5f, 1}, {1, 2, 3});
         chain.joint(0)->scal = {1, 2, 1};
         chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0, 0.5f}});
@@ -131,7 +131,7 @@ TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
         VN_modelSetRotation(father, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW);
         scaleFatherAlone({1, 3, 0.5f});
         EXPECT_LE(difference(before, son->gmat), 0.0001f);
-        VN_modelUpdateSonState(nullptr, father, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, father, VN_WITH_SUBTREE);
         EXPECT_LE(difference(before, son->gmat), 0.0001f);
 
         // When the son is turned, it keeps its shape in its father's space.
@@ -149,12 +149,12 @@ TEST_F(ClassicScaling, ShearFollowsTheKeysOfTheFather)
     const float sheared = shear();
     ASSERT_GT(std::fabs(sheared), 0.01f);
     VN_frameCurrent = 20;
-    VN_savekeyCompensateInfo(father, nullptr);
+    VN_savekeyCompensateInfo(father, /*fcv=*/nullptr);
 
     scaleFatherAlone({1, 1, 1});
     for (int i = 0; i < 2; ++i) {
         VN_frameCurrent = 10;
-        VN_savekeyCompensateInfo(father, nullptr);
+        VN_savekeyCompensateInfo(father, /*fcv=*/nullptr);
     }
     ASSERT_EQ(2, son->cCompList->count);
 
@@ -197,7 +197,7 @@ TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
 
     for (const int keyFrame : {20, 10, 30, 5, 20}) {
         VN_frameCurrent = keyFrame;
-        VN_sceneUpdateItems(VN_frameToSec(keyFrame), 1, nullptr, 0);
+        VN_sceneUpdateItems(VN_frameToSec(keyFrame));
         EXPECT_EQ(keyFrame < 20 ? 1 : 3, father->scal.y);
         EXPECT_LE(difference(before, son->gmat), 0.001f) << keyFrame;
     }
@@ -208,7 +208,7 @@ TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
 TEST_F(ClassicScaling, CopiesHaveTheShearAndTheirOwnMarks)
 {
     scaleFatherAlone({1, 3, 1});
-    VN_savekeyCompensateInfo(father, nullptr);
+    VN_savekeyCompensateInfo(father, /*fcv=*/nullptr);
     __VN_Model *copy = VN_modelAllocate("copy");
     copy->flags = VN_MARK_SHARES_GEOMETRY;
     son->flags |= VN_MARK_BOUNDED;
@@ -248,7 +248,7 @@ TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
 
 TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
 {
-    Chain chain({2, 1.5f, 1}, true);
+    Chain chain({2, 1.5f, 1}, /*spatial=*/true);
     place(chain.root(), {1, 3, 0.5f}, {0.2f, 0.5f, 1}, {1, 2, 3});
     chain.joint(1)->scal = {2, 1, 1};
     chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0, 0.5f}});
@@ -257,7 +257,7 @@ TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
         positions.push_back(part->gtrs);
 
     vn_envAdjustBeforeSet(son, chain.root());
-    VN_modelUpdateSonState(nullptr, chain.root(), VN_WITH_SUBTREE);
+    VN_modelUpdateSonState(/*father=*/nullptr, chain.root(), VN_WITH_SUBTREE);
     EXPECT_EQ(1, son->scal.y);
     size_t i = 0;
     for (__VN_Model *part = chain.root(); part; part = part->son) {

@@ -81,7 +81,7 @@ TEST_F(Dynamics, BodiesBelowALatticeWeighAndMeetWhereTheyAre)
     const int cells[] = {1, 1, 1};
     const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
     vn_modelPutIntoLattice(father, /*branch=*/true, vn_latticeAround(father, /*branch=*/true, cells, linear));
-    VN_modelUpdateDependency(father, nullptr);
+    VN_modelUpdateDependency(father, /*dep=*/nullptr);
     ASSERT_EQ(model->latdep, father);
     VN_dynachnGeometryUpdate(model);
     VN_dynachnObstacleBoundingUpdate(model);
@@ -144,7 +144,7 @@ TEST_F(Dynamics, BodiesInAGroupWeighThemselvesAlone)
     EXPECT_FLOAT_EQ(8, bodies[0]->chnVars->mass);
     EXPECT_FLOAT_EQ(9, bodies[1]->chnVars->mass);
 
-    EXPECT_EQ(1, VN_modelCut(nodeOf(bodies[1]), nullptr));
+    EXPECT_EQ(1, VN_modelCut(nodeOf(bodies[1]), /*reason=*/nullptr));
     EXPECT_FLOAT_EQ(8, bodies[1]->chnVars->mass);
     EXPECT_TRUE(near({}, bodies[1]->chnVars->cdm));
 }
@@ -241,7 +241,7 @@ TEST_F(Dynamics, ACopyHasTheSamePropertiesButNoSimulation)
     box->role = VN_ALGO_DYN_MODEL;
     box->phyProps->elast = 0.9f;
     box->jntInfo->friction[1] = 7;
-    box->chnVars->windType = 2;
+    box->chnVars->windType = VN_WIND_ON_POLYGONS;
     box->chnVars->simExist = 1;
 
     __VN_Model *copy = VN_modelCopyNode(box, VN_SINGLE_COPY);
@@ -250,7 +250,7 @@ TEST_F(Dynamics, ACopyHasTheSamePropertiesButNoSimulation)
     EXPECT_FLOAT_EQ(0.9f, copy->phyProps->elast);
     EXPECT_FLOAT_EQ(6, copy->phyProps->mass);
     EXPECT_FLOAT_EQ(7, copy->jntInfo->friction[1]);
-    EXPECT_EQ(2, copy->chnVars->windType);
+    EXPECT_EQ(VN_WIND_ON_POLYGONS, copy->chnVars->windType);
     EXPECT_EQ(0, copy->chnVars->simExist);
     EXPECT_EQ(1, box->chnVars->simExist);
     VN_modelDispose(&copy, VN_WITHOUT_BROTHERS);
@@ -279,7 +279,7 @@ TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
     for (const int type : {VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_WIND, VN_DYNCONS_NAIL,
                            VN_DYNCONS_FORCE, VN_DYNCONS_FAN, VN_DYNCONS_OBSTACLE, VN_DYNCONS_WIND})
         add(type, other);
-    EXPECT_EQ("9 7 13 6 6 4 0 10 ", types());
+    EXPECT_EQ("9 7 13 6 6 4 0 10 ", types()); // as in VN_DynaConsType
     EXPECT_FALSE(add(VN_DYNCONS_NAIL, other, true));
 
     VN_conslistDispose(owner, VN_ONLY_TYPE, VN_DYNCONS_WIND);
@@ -304,7 +304,8 @@ TEST_F(Dynamics, BodiesAreTiedToTheOneGravityOfTheScene)
     __VN_Model *gravity = first->consList->model;
     EXPECT_EQ(gravity, second->consList->model);
     EXPECT_EQ("801 defgrav1", relations(vn_elementOf(first)));
-    EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, /*scaled=*/true)));
+    EXPECT_TRUE(
+        near({0, -910, 0}, vn_constraintDirection(gravity, /*axes=*/nullptr, /*axis=*/1, /*scaled=*/true)));
     EXPECT_NE(gravity, VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, /*select=*/0));
 
     VN_dynaConstraintRelaxFromData(first, gravity);
@@ -335,10 +336,10 @@ TEST_F(Dynamics, PropertiesGoToSolidsUnderSolids)
     EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(arm, VN_SELECTED_NODE, /*copy=*/0));
 
     // A part that is cut off becomes a body of its own, with the same settings.
-    top->chnVars->windType = 2;
+    top->chnVars->windType = VN_WIND_ON_POLYGONS;
     VN_dynaPhyPropsSetNewRoot(arm);
     ASSERT_NE(nullptr, arm->chnVars);
-    EXPECT_EQ(2, arm->chnVars->windType);
+    EXPECT_EQ(VN_WIND_ON_POLYGONS, arm->chnVars->windType);
     EXPECT_EQ(arm, arm->lastJnt);
 }
 

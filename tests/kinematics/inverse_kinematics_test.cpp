@@ -133,7 +133,7 @@ TEST(InverseKinematics, APlantedFootStandsStillUnderMovingHips)
         const VN_Vector foot = leg.end();
         for (int i = 0; i < 100; ++i) {
             leg.root()->trans.x += 0.1f;
-            VN_modelUpdateSonState(nullptr, leg.root(), VN_WITH_SUBTREE);
+            VN_modelUpdateSonState(/*father=*/nullptr, leg.root(), VN_WITH_SUBTREE);
             ASSERT_LT(leg.reach(foot), 0.001) << "step " << i;
         }
     }
@@ -141,7 +141,7 @@ TEST(InverseKinematics, APlantedFootStandsStillUnderMovingHips)
 
 TEST(InverseKinematics, TheKneeOfAStretchedLegIsStill)
 {
-    Chain leg({0.5f, 0.5f}, false);
+    Chain leg({0.5f, 0.5f}, /*spatial=*/false);
     leg.bend({{0, 0, 0.3f}, {0, 0, -0.4f}});
     leg.reach({1.2f, 0, 0});
     const float knee = leg.joint(1)->vrot.z;
@@ -212,7 +212,7 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
             joint->scal = {1e15f, 1, 1e-15f};
             break;
         }
-        VN_modelUpdateSonState(nullptr, any.chain.root(), VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, any.chain.root(), VN_WITH_SUBTREE);
 
         const float huge = 3e38f;
         const VN_Vector goals[] = {any.start(),
@@ -232,7 +232,7 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
 
 TEST(InverseKinematics, ALimbBendsAsItPrefers)
 {
-    Chain arm({2, 2}, false);
+    Chain arm({2, 2}, /*spatial=*/false);
     for (const float elbow : {0.5f, -0.5f}) {
         arm.joint(1)->invKin->prot.z = elbow;
         EXPECT_LE(arm.reach({3, 0, 0}), 1e-4f);
@@ -245,7 +245,7 @@ TEST(InverseKinematics, NoGoalBendsAKneeBackwards)
 {
     for (const float knee : {0.05f, 0.1f, 0.17f, 0.35f})
         for (float distance = 0.2f; distance < 3.9f; distance += 0.001f) {
-            Chain leg({2, 2}, true);
+            Chain leg({2, 2}, /*spatial=*/true);
             leg.bend({{0, 0, 0}, {0, 0, knee}});
             leg.reach({distance, 0, 0});
             ASSERT_LT(leg.place(1).y, 0) << knee << ", " << distance;
@@ -273,20 +273,20 @@ TEST(InverseKinematics, EachPartCanBePlacedByItself)
 TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {
     for (const size_t count : {2, 3, 5}) {
-        Chain chain(std::vector<float>(count, 1), false);
+        Chain chain(std::vector<float>(count, 1), /*spatial=*/false);
         chain.standAtOrigin();
         const VN_Vector goal = {0.6f * float(count), 0, 0};
         __VN_Model *first = chain.joint(0);
         const VN_Vector preferred = first->invKin->prot = {0, 0, 0.2f};
 
-        VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
+        VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, /*time=*/0);
         EXPECT_TRUE(near(first->invKin->prot, preferred));
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
         EXPECT_NEAR(0, chain.place(1).y, 1e-4); // it bends in the XZ plane
         EXPECT_GT(std::fabs(chain.place(1).z), 0.1f);
         EXPECT_NEAR(1, first->invKin->upVectorDir.z / length(first->invKin->upVectorDir), 0.1);
 
-        VN_invKinSetCnsPosition(first, VN_IKCNS_PREFERRED_AXIS, {0, 3, 0}, 0);
+        VN_invKinSetCnsPosition(first, VN_IKCNS_PREFERRED_AXIS, {0, 3, 0}, /*time=*/0);
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
         EXPECT_NEAR(1, first->grot[2][1], 1e-4); // the axis of the bends
         EXPECT_EQ(VN_IKCNS_NONE, first->invKin->cnsType);
@@ -300,7 +300,7 @@ TEST(InverseKinematics, RollsLeaveTheBonesInPlace)
         for (const size_t count : {2, 4}) {
             const VN_Manipulation settings = VN_glbManip;
             VN_glbManip.oldJointRoll = old;
-            Chain chain(std::vector<float>(count, 1), false);
+            Chain chain(std::vector<float>(count, 1), /*spatial=*/false);
             const VN_Vector goal = {0.5f * float(count), 0.3f, 0.2f};
             chain.joint(1)->invKin->prot = {0.7f, 0, 0.5f};
             EXPECT_LE(chain.reach(goal), PRECISION * float(count)) << count << " joints, old " << old;
@@ -310,13 +310,13 @@ TEST(InverseKinematics, RollsLeaveTheBonesInPlace)
 
 TEST(InverseKinematics, OnlyKinematicChainsAreSolved)
 {
-    Chain chain({1, 1, 1}, false);
+    Chain chain({1, 1, 1}, /*spatial=*/false);
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
     const VN_Vector end = chain.end();
 
-    VN_modelSolveInvKin(chain.root(), {1, 1, 0}, 0);
-    VN_modelSolveInvKin(chain.joint(0), {1, 1, 0}, 0);
-    VN_modelSolveInvKin(nullptr, {1, 1, 0}, 0);
+    VN_modelSolveInvKin(chain.root(), {1, 1, 0}, /*time=*/0);
+    VN_modelSolveInvKin(chain.joint(0), {1, 1, 0}, /*time=*/0);
+    VN_modelSolveInvKin(nullptr, {1, 1, 0}, /*time=*/0);
     chain.effector()->role = VN_ALGO_DYN_EFFECTOR;
     chain.reach({1, 1, 0});
     EXPECT_EQ(0, length(chain.end() - end));
@@ -331,16 +331,16 @@ TEST(InverseKinematics, OnlyKinematicChainsAreSolved)
 // goal.
 TEST(InverseKinematics, AChainMayVanishOnTheWay)
 {
-    Chain chain({1, 1, 1, 1}, false);
+    Chain chain({1, 1, 1, 1}, /*spatial=*/false);
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
     chain.joint(2)->scal = {};
-    VN_modelUpdateSonState(nullptr, chain.root(), VN_WITH_SUBTREE);
+    VN_modelUpdateSonState(/*father=*/nullptr, chain.root(), VN_WITH_SUBTREE);
     EXPECT_LE(chain.reach({0.5f, 1, 0}), 0.003f);
 }
 
 TEST(InverseKinematics, PreferredAnglesStayBent)
 {
-    Chain planar({1, 1}, false), spatial({1, 1}, true);
+    Chain planar({1, 1}, /*spatial=*/false), spatial({1, 1}, /*spatial=*/true);
     const struct {
         float given, kept;
     } bends[] = {{0, 0.05f}, {-0.01f, -0.05f}, {0.5f, 0.5f}};
@@ -357,7 +357,7 @@ TEST(InverseKinematics, PreferredAnglesStayBent)
 
 TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)
 {
-    Chain chain({1, 1}, false);
+    Chain chain({1, 1}, /*spatial=*/false);
     VN_InvKin *record = chain.effector()->invKin;
     const struct {
         __VN_Model *moved;
@@ -381,10 +381,10 @@ TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)
 
 TEST(JointMove, AnEffectorTakesItsBoneAlong)
 {
-    Chain chain({1, 1}, false);
+    Chain chain({1, 1}, /*spatial=*/false);
     chain.standAtOrigin();
     chain.root()->scal = {2, 2, 2};
-    VN_modelUpdateSonState(nullptr, chain.root(), VN_WITH_SUBTREE);
+    VN_modelUpdateSonState(/*father=*/nullptr, chain.root(), VN_WITH_SUBTREE);
 
     const VN_Vector target = chain.joint(1)->gtrs + VN_Vector{0, 3, 0};
     VN_Vector offset = target - chain.end();
@@ -399,7 +399,7 @@ TEST(JointMove, TheNextJointStaysOrFollows)
     Dice dice(5);
     for (const bool branch : {false, true})
         for (int trial = 0; trial < 100; ++trial) {
-            Chain chain({2, 2, 2}, true);
+            Chain chain({2, 2, 2}, /*spatial=*/true);
             chain.bend({dice.vector(1), dice.vector(1), dice.vector(1)});
             const VN_Vector next = chain.joint(2)->gtrs, target = chain.joint(1)->gtrs + dice.vector(0.5f);
             VN_Vector offset = target - chain.joint(1)->gtrs;
@@ -412,7 +412,7 @@ TEST(JointMove, TheNextJointStaysOrFollows)
 
 TEST(JointMove, MovesOfAnEffectorAddUpOnItsGoal)
 {
-    Chain chain({1, 1}, false);
+    Chain chain({1, 1}, /*spatial=*/false);
     chain.standAtOrigin();
     VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, /*absolute=*/0, /*fromPosition=*/1);
     VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, /*absolute=*/0, /*fromPosition=*/0);

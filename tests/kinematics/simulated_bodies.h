@@ -65,7 +65,7 @@ class Simulation : public DynamicsScene
             __VN_Model *card =
                 cube("card", {4, 3.6f, 0.8f}, {2 * sinf(2 * step), 4 + 5 * float(i), 2 * cosf(3 * step)});
             card->vrot = {sinf(step), step, cosf(2 * step)};
-            VN_modelUpdateSonState(nullptr, card, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, card, VN_MODEL_ALONE);
             cards.push_back(body(card));
         }
         heap(cards, ground, VN_OBSTACLE_BOX);
@@ -76,7 +76,7 @@ class Simulation : public DynamicsScene
     {
         __VN_Model *model = solid("floor", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 100, 100), {});
         model->vrot = {0, 0, angle};
-        VN_modelUpdateSonState(nullptr, model, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, model, VN_MODEL_ALONE);
         return model;
     }
 

@@ -277,7 +277,7 @@ TEST_F(Simulation, ThinWiresFallIntoAHeap)
             const float s = float(i);
             wires.push_back(cube("wire", {8, thick, thick}, {2 * sinf(2 * s), 1 + 2 * s, 2 * cosf(3 * s)}));
             wires[i]->vrot = {0, 0.5f * s, 0.3f * s};
-            VN_modelUpdateSonState(nullptr, body(wires[i]), VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, body(wires[i]), VN_MODEL_ALONE);
         }
         for (__VN_Model *wire : wires) {
             stopBy(wire, ground, VN_OBSTACLE_PLANE);
@@ -313,7 +313,7 @@ TEST_F(Simulation, CoinsDontRestAtAnAngle)
         __VN_Model *coin = solid(what, VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, /*base=*/1, 1),
                                  {0, 1.2f * sinf(angle) + 0.1f * cosf(angle), z});
         coin->vrot = {angle, 0, 0};
-        VN_modelUpdateSonState(nullptr, coin, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, coin, VN_MODEL_ALONE);
         body(coin)->phyProps->elast = 0.35f;
         stopBy(coin, cube("table", {20, 1, 20}, {0, -0.5f, z}), obstacle);
         coins.push_back(coin);
@@ -336,7 +336,7 @@ TEST_F(Simulation, AWideGroundCarriesCoins)
         coins.push_back(
             solid("coin", VN_MODELTYPE_MESH, VN_meshCylinder(0.2f, 1.2f, 24, /*base=*/1, 1), {0, 3, 0}));
         coins.back()->vrot = {sinf(turn), turn, 0.6f * cosf(2 * turn)};
-        VN_modelUpdateSonState(nullptr, coins.back(), VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, coins.back(), VN_MODEL_ALONE);
         stopBy(body(coins.back()), ground, VN_OBSTACLE_BOX);
     }
 
@@ -356,7 +356,7 @@ TEST_F(Simulation, BodiesThatLeanRightlyStayAsTheyAre)
     __VN_Model *pillar = cube("pillar", {1, 6, 1}, {0, 3.1f, 30});
     pillar->vrot = {0.008f, 0, 0.008f};
     for (__VN_Model *model : {cone, pillar}) {
-        VN_modelUpdateSonState(nullptr, model, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, model, VN_MODEL_ALONE);
         stopBy(body(model), cube("table", {20, 1, 20}, {0, -0.5f, model->trans.z}), VN_OBSTACLE_BOX);
     }
     cone->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
@@ -436,7 +436,7 @@ TEST_F(Simulation, ATiltedCardLandsOnATable)
         __VN_Model *card = body(solid("card", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 6, 4), {0, 5, 0}));
         card->phyProps->contactKind = contact;
         card->vrot = {0, 1, 0.45f};
-        VN_modelUpdateSonState(nullptr, card, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, card, VN_MODEL_ALONE);
         stopBy(card, cube("table", {500, 4, 500}, {0, -2, 0}), kind);
         cards.push_back(card);
     }
@@ -459,7 +459,7 @@ TEST_F(Simulation, AThrownSkittleSoonLiesStill)
         const float z = 200 * float(kind);
         __VN_Model *skittle = solid("skittle", VN_MODELTYPE_MESH, meshOver(16, 7, true, surface), {0, 30, z});
         skittle->vrot = {0, 0, 0.5f};
-        VN_modelUpdateSonState(nullptr, body(skittle), VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, body(skittle), VN_MODEL_ALONE);
         skittle->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
         stopBy(skittle, cube("floor", {400, 4, 100}, {0, -2, z}), kind);
         skittles.push_back(skittle);
@@ -487,7 +487,7 @@ TEST_F(Simulation, TallBlocksOnABoxStopRocking)
         ballast->phyProps = VN_dynamatterAllocate();
         ballast->phyProps->density = 3;
         block->vrot = {0, turn, 0.1f};
-        VN_modelUpdateSonState(nullptr, body(block), VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, body(block), VN_MODEL_ALONE);
         block->phyProps->elast = 0.2f;
         stopBy(block, ground, VN_OBSTACLE_BOX);
         blocks.push_back(block);
@@ -536,7 +536,7 @@ TEST_F(Simulation, ASlightForceMovesABrickThatHasRocked)
     __VN_Model *ground = cube("ground", {2000, 4, 2000}, {0, -2, 0}),
                *brick = cube("brick", {4, 2, 3}, {0, 6, 0});
     brick->vrot = {0.3f, 0.5f, 0.2f};
-    VN_modelUpdateSonState(nullptr, body(brick), VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, body(brick), VN_MODEL_ALONE);
     brick->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
     brick->phyProps->mu_s = brick->phyProps->mu_k = 0.1f;
     stopBy(brick, ground, VN_OBSTACLE_BOX);
@@ -567,7 +567,7 @@ TEST_F(Simulation, AHeapComesToRestInTheWind)
     const std::vector<__VN_Model *> cards = fallingCards();
     __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0);
     wind->scal.y = 300;
-    VN_modelUpdateSonState(nullptr, wind, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, wind, VN_MODEL_ALONE);
     for (__VN_Model *card : cards)
         vn_dynaConstraintLink(card, VN_DYNCONS_WIND, wind, /*obstacleKind=*/0);
 
@@ -615,7 +615,7 @@ TEST_F(Simulation, AHeapOfCardsStaysTogether)
         __VN_Model *card =
             cube("card", {6, 0.12f, 9}, {2 * sinf(2 * step), 1 + 2 * step, 2 * cosf(3 * step)});
         card->vrot = {0.3f * sinf(step), step, 0.4f * cosf(2 * step)};
-        VN_modelUpdateSonState(nullptr, card, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, card, VN_MODEL_ALONE);
         cards.push_back(body(card));
     }
     heap(cards, ground, VN_OBSTACLE_PLANE);
@@ -656,7 +656,7 @@ TEST_F(Simulation, AHeapOfBoxesComesToRest)
             const float step = float(i);
             __VN_Model *box = cube("box", size, {3 * sinf(2 * step), 4 + 4 * step, 3 * cosf(3 * step)});
             box->vrot = {0.3f * step + turn, 0.5f * step, 0.2f * step};
-            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
             boxes.push_back(body(box));
         }
         for (__VN_Model *box : boxes) {
@@ -695,7 +695,7 @@ TEST_F(Simulation, WhatLeansOnEachOtherGoesWithATrayThatHangs)
     for (const float side : {-1.0f, 1.0f}) {
         __VN_Model *plank = cube("plank", {10, 1, 3}, {4.6f * side, 13.7f, 0});
         plank->vrot = {0, 0, -0.6f * side};
-        VN_modelUpdateSonState(nullptr, plank, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, plank, VN_MODEL_ALONE);
         all.push_back(body(plank));
     }
     for (__VN_Model *each : all) {
@@ -724,7 +724,7 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
     for (const float stick : {0.6f, 0.5f}) {
         __VN_Model *box = cube("box", {4, 2, 4}, positionOf(30, float(10 * boxes.size())));
         box->vrot = {0, 0, slope};
-        VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
         boxes.push_back(body(box));
         box->phyProps->mu_s = stick;
         box->phyProps->mu_k = 0.3f;
@@ -754,7 +754,7 @@ TEST_F(Simulation, ABoxAtRestStaysOnEverySlopeThatHoldsIt)
         const VN_Vector position = {-std::sin(slope), std::cos(slope), 0};
         __VN_Model *box = cube("box", {2, 2, 2}, position);
         box->vrot = {0, 0, slope};
-        VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
         cases.push_back({degrees, body(box), position});
         stopBy(box, floor(slope), VN_OBSTACLE_PLANE);
     }
@@ -790,7 +790,7 @@ TEST_F(Simulation, WhatSlidesComesToRest)
         for (int i = 0; i < count; ++i) {
             __VN_Model *box = cube("box", {4, 1, 4}, up * (0.5f + float(i)));
             box->vrot = {0, 0, slope};
-            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
             boxes.push_back(body(box));
             box->phyProps->mu_s = box->phyProps->mu_k = friction;
             approach(box, VN_FCV_MODEL_TRANSLATION_X, box->trans.x, speed * along.x);
@@ -823,7 +823,7 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
 {
     __VN_Model *ground = floor(), *group = solid("group", VN_MODELTYPE_NULL, nullptr, {3, -2, 5});
     group->vrot = {0.3f, 0.5f, -0.4f};
-    VN_modelUpdateSonState(nullptr, group, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, group, VN_MODEL_ALONE);
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
     const auto positionOf = [](int i) {
         return VN_Vector{0.1f * float(i % 2), 1 + 2 * float(i % 5), i < 5 ? 0.0f : 20.0f};
@@ -1075,7 +1075,7 @@ TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
         high->trans = {0.4f, 4.2f, 0};
         for (__VN_Model *each : order) {
             each->vrot = {};
-            VN_modelUpdateSonState(nullptr, each, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, each, VN_MODEL_ALONE);
         }
         vn_prepareStabilizing(5);
         for (int frame = 0; frame < 10; ++frame)
@@ -1099,10 +1099,10 @@ TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
     const int index = vn_elementOf(runner)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MODELS), index,
                                      index, VN_REL_QUICK_STRETCH, /*rule=*/1, /*position=*/0,
-                                     VN_QuickStretchCreateData(nullptr),
+                                     VN_QuickStretchCreateData(/*source=*/nullptr),
                                      /*active=*/1);
     VN_RelQSData *settings;
-    VN_QuickStretchGetElem(runner, nullptr, &settings);
+    VN_QuickStretchGetElem(runner, /*index=*/nullptr, &settings);
     settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
     approach(runner, VN_FCV_MODEL_TRANSLATION_X, 0, 300);
     stopBy(runner, block, VN_OBSTACLE_BOX);
@@ -1360,7 +1360,7 @@ TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
                                            : cube("bat", {2, 2, 2}, {})
                                      : cube("ground", {60, 2, 60}, {});
                 made.obstacle->trans = {hits ? -6.0f : 0.0f, 0, z};
-                VN_modelUpdateSonState(nullptr, made.obstacle, VN_MODEL_ALONE);
+                VN_modelUpdateSonState(/*father=*/nullptr, made.obstacle, VN_MODEL_ALONE);
                 moveFromFrame5(made.obstacle,
                                *what == 'l' ? VN_FCV_MODEL_TRANSLATION_Y : VN_FCV_MODEL_TRANSLATION_X,
                                hits ? -6.0f : 0.0f, speed);
@@ -1459,11 +1459,11 @@ TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
             const float z = 100 * float(boxes.size());
             __VN_Model *box = body(cube("box", {1, size, size}, {0, 0, z}));
             box->chnVars->gravityActive = 0;
-            box->chnVars->windType = perFace ? 2 : 1;
+            box->chnVars->windType = perFace ? VN_WIND_ON_POLYGONS : VN_WIND_ON_BODY;
             __VN_Model *fan = VN_dynaConstraintGet(VN_DYNCONS_FAN, /*select=*/0);
             fan->trans = {-5.5f, 0, z};
             fan->scal = {10, 4, 1};
-            VN_modelUpdateSonState(nullptr, fan, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, fan, VN_MODEL_ALONE);
             vn_dynaConstraintLink(box, VN_DYNCONS_FAN, fan, /*obstacleKind=*/0);
             boxes.push_back(box);
         }
@@ -1502,7 +1502,7 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
         __VN_Model *icon = VN_dynaConstraintGet(type, /*select=*/0);
         icon->trans = position;
         icon->scal = scaling;
-        VN_modelUpdateSonState(nullptr, icon, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, icon, VN_MODEL_ALONE);
         vn_dynaConstraintLink(on, type, icon, /*obstacleKind=*/0);
     };
     std::vector<__VN_Model *> boxes;
@@ -1679,7 +1679,7 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
             each.joint = each.joint->son;
         each.nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0);
         each.nail->trans = root->trans + each.position;
-        VN_modelUpdateSonState(nullptr, each.nail, VN_MODEL_ALONE);
+        VN_modelUpdateSonState(/*father=*/nullptr, each.nail, VN_MODEL_ALONE);
         ASSERT_TRUE(vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, /*obstacleKind=*/0))
             << each.where;
     }
@@ -1715,7 +1715,7 @@ TEST_F(Simulation, ARunIsShownAsRecordedWhateverWasShownBefore)
 
     __VN_Model *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0);
     nail->trans = {4, 4, 0};
-    VN_modelUpdateSonState(nullptr, nail, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, nail, VN_MODEL_ALONE);
     ASSERT_TRUE(vn_dynaConstraintLink(knee, VN_DYNCONS_NAIL, nail, /*obstacleKind=*/0));
     at(-3);
     EXPECT_FALSE(near(recorded, end->gtrs));
@@ -1919,7 +1919,7 @@ TEST_F(Simulation, AKeySetByHandAtALaterFrameLeavesTheStart)
     const VN_Vector start = {0, 20, 0};
     __VN_Model *box = body(cube("box", {1, 1, 1}, start));
     box->vrot.y = 0.5f;
-    VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
     simulate(30);
     at(20);
     VN_frameCurrent = 25;
@@ -2086,7 +2086,7 @@ TEST_F(Simulation, APinnedBodyTurnsAboutItsFreeAxisAlone)
     __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, /*select=*/0);
     wind->vrot = {0, float(M_PI / 2), 0}; // the wind blows along Z
     wind->scal.y = 1000;
-    VN_modelUpdateSonState(nullptr, wind, VN_MODEL_ALONE);
+    VN_modelUpdateSonState(/*father=*/nullptr, wind, VN_MODEL_ALONE);
     vn_dynaConstraintLink(flap, VN_DYNCONS_WIND, wind, /*obstacleKind=*/0);
 
     simulate(40);
@@ -2136,9 +2136,9 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
         for (const VN_Vector &middle : {VN_Vector{}, far}) {
             __VN_Model *box = solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {});
             box->vrot = {0.41f, 0.2f, 0.3f};
-            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
             box->trans = VN_Vector{0, 8, 0} - vn_pointToWorld(box, middle);
-            VN_modelUpdateSonState(nullptr, box, VN_MODEL_ALONE);
+            VN_modelUpdateSonState(/*father=*/nullptr, box, VN_MODEL_ALONE);
             boxes.push_back(body(box));
             box->phyProps->contactKind = kind;
             stopBy(box, ground, VN_OBSTACLE_PLANE);

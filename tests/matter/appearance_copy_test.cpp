@@ -27,7 +27,7 @@ class AppearanceCopy : public MaterialScene
         source = addMesh("source", {0, 1});
         target = addMesh("target", {0, 1});
         for (__VN_Material *material : {paint, glass})
-            VN_materialAssociate(source, material, 1, 0, 4);
+            VN_materialAssociate(source, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
 
         paint->materialShader = VN_udfAllocate();
         VN_udfSetName(paint->materialShader, "rust");
@@ -90,7 +90,7 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
     fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(glass)->index, VN_FCV_MATERIAL_EXPONENT), {{0, 7}});
     source->curMtrl = 1;
     VN_materialCopyShareSetup(source, target);
-    VN_txtCopyFromSetup(source, target, 0, 0);
+    VN_txtCopyFromSetup(source, target, /*force=*/0, /*fit=*/0);
 
     EXPECT_EQ("300 paint1, 300 glass1, 400 dirt1, 400 scratches1", relations(vn_elementOf(target)));
     EXPECT_EQ("300 paint, 300 glass, 400 dirt, 400 scratches", relations(vn_elementOf(source)));
@@ -115,16 +115,16 @@ TEST_F(AppearanceCopy, SharesWhatTheSettingsSay)
     VN_glbDuplic.materialDup = VN_glbDuplic.txt2dGlbDup = VN_glbDuplic.txt3dGlbDup = 0;
     VN_glbDuplic.materialShr = 1;
     VN_materialCopyShareSetup(source, target);
-    VN_txtCopyFromSetup(source, target, 0, 0);
+    VN_txtCopyFromSetup(source, target, /*force=*/0, /*fit=*/0);
     EXPECT_EQ("300 paint, 300 glass", relations(vn_elementOf(target)));
 
     // When forced, the textures of the current material and those of the model are copied, and replace the target's
     // textures.
     while (target->nbMtrl > 0)
-        VN_materialDisassociate(target, target->mtrl[target->nbMtrl - 1], 1, 0);
+        VN_materialDisassociate(target, target->mtrl[target->nbMtrl - 1], /*relax=*/1, /*askReset=*/0);
     source->txt->method = VN_T2D_UV;
-    VN_txtCopyFromSetup(source, target, 1, 1);
-    VN_txtCopyFromSetup(source, target, 1, 1);
+    VN_txtCopyFromSetup(source, target, /*force=*/1, /*fit=*/1);
+    VN_txtCopyFromSetup(source, target, /*force=*/1, /*fit=*/1);
     EXPECT_EQ("300 default1, 400 dirt1, 400 scratches1", relations(vn_elementOf(target)));
     EXPECT_EQ("501 marble1", relations(elemOfMaterial(target->mtrl[0])));
     EXPECT_EQ(VN_T2D_SPHERICAL, target->txt->method) << "the mesh has no coordinates for it";

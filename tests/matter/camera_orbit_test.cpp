@@ -31,14 +31,14 @@ struct CameraMoves : CurrentScene {
 
 TEST_F(CameraMoves, OrbitsUpToThePoles)
 {
-    VN_camOrbit(dict, nullptr, float(-M_PI / 2), 0);
+    VN_camOrbit(dict, /*camera=*/nullptr, float(-M_PI / 2), 0);
     expectAt(10, 0, 0);
-    VN_camOrbit(dict, nullptr, 0, 100);
+    VN_camOrbit(dict, /*camera=*/nullptr, 0, 100);
     expectAt(10 * std::sin(0.01f), -10 * std::cos(0.01f), 0);
 
     camera.mode = VN_CAMERA_ORTHOGRAPHIC;
     camera.position = {0, 0, 10};
-    VN_camOrbit(dict, nullptr, 1, 1);
+    VN_camOrbit(dict, /*camera=*/nullptr, 1, 1);
     expectAt(0, 0, 10);
 }
 
@@ -51,12 +51,18 @@ TEST_F(CameraMoves, VisitsASceneOnFoot)
         std::function<void()> move;
         VN_Vector position, interest;
     } cases[] = {
-        {"on level ground", [&] { VN_camWalk(dict, nullptr, 3); }, {0, 10, 7}, {0, 0, -3}},
-        {"up", [&] { VN_camElevator(dict, nullptr, 2); }, {0, 12, 10}, {0, 2, 0}},
-        {"to the horizon", [&] { VN_camResetTilt(dict, nullptr); }, {0, 10, 10}, {0, 10, 10 - far}},
-        {"to the side", [&] { VN_camIntOrbit(dict, nullptr, float(M_PI / 2), 0); }, {0, 10, 10}, {10, 0, 10}},
+        {"on level ground", [&] { VN_camWalk(dict, /*camera=*/nullptr, 3); }, {0, 10, 7}, {0, 0, -3}},
+        {"up", [&] { VN_camElevator(dict, /*camera=*/nullptr, 2); }, {0, 12, 10}, {0, 2, 0}},
+        {"to the horizon",
+         [&] { VN_camResetTilt(dict, /*camera=*/nullptr); },
+         {0, 10, 10},
+         {0, 10, 10 - far}},
+        {"to the side",
+         [&] { VN_camIntOrbit(dict, /*camera=*/nullptr, float(M_PI / 2), 0); },
+         {0, 10, 10},
+         {10, 0, 10}},
         {"upwards",
-         [&] { VN_camIntOrbit(dict, nullptr, 0, float(M_PI / 4)); },
+         [&] { VN_camIntOrbit(dict, /*camera=*/nullptr, 0, float(M_PI / 4)); },
          {0, 10, 10},
          {0, 10, 10 - far}},
     };
@@ -69,8 +75,8 @@ TEST_F(CameraMoves, VisitsASceneOnFoot)
     }
 
     camera.interest = {0, 0, 10}; // when the camera looks straight down, there is no direction ahead
-    VN_camWalk(dict, nullptr, 3);
-    VN_camResetTilt(dict, nullptr);
+    VN_camWalk(dict, /*camera=*/nullptr, 3);
+    VN_camResetTilt(dict, /*camera=*/nullptr);
     expectAt(0, 10, 10);
 }
 
@@ -78,22 +84,22 @@ TEST_F(CameraMoves, PansWithTheSceneUnderTheMouse)
 {
     camera.fov = float(M_PI / 2);
     camera.aspect = 2;
-    VN_camPan(dict, nullptr, 0.5f, 0.25f);
+    VN_camPan(dict, /*camera=*/nullptr, 0.5f, 0.25f);
     expectAt(-20, -5, 10);
     EXPECT_NEAR(-20, camera.interest.x, 1e-4f);
 }
 
 TEST_F(CameraMoves, NeverGoesThroughItsInterest)
 {
-    VN_camDolly(dict, nullptr, -4);
+    VN_camDolly(dict, /*camera=*/nullptr, -4);
     expectAt(0, 0, 6);
-    VN_camDolly(dict, nullptr, -6);
+    VN_camDolly(dict, /*camera=*/nullptr, -6);
     expectAt(0, 0, 6);
-    VN_camDolly(dict, nullptr, 14);
+    VN_camDolly(dict, /*camera=*/nullptr, 14);
     expectAt(0, 0, 20);
 
     camera.fov = 0.051f;
-    VN_camZoom(dict, nullptr, 1);
+    VN_camZoom(dict, /*camera=*/nullptr, /*in=*/1);
     EXPECT_EQ(0.05f, camera.fov);
 }
 
@@ -111,11 +117,11 @@ TEST_F(CameraMoves, FitsTheSceneFromWhereItLooks)
     VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);
     VN_meshUpdate(mesh);
     models.push_back(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "far away"));
-    VN_graflistAddData(list, models[0], VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, models[0], VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     camera.fov = float(M_PI / 2);
-    VN_camFit(dict, nullptr, nullptr, chapter(VN_CHAP_MODELS), 1);
+    VN_camFit(dict, /*camera=*/nullptr, /*elem=*/nullptr, chapter(VN_CHAP_MODELS), /*selectedOnly=*/1);
     expectAt(0, 0, 10); // nothing changes, since no model is selected
-    VN_camFit(dict, nullptr, nullptr, chapter(VN_CHAP_MODELS), 0);
+    VN_camFit(dict, /*camera=*/nullptr, /*elem=*/nullptr, chapter(VN_CHAP_MODELS), /*selectedOnly=*/0);
     expectAt(101, 2, 2.2f);
 }

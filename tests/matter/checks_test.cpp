@@ -17,6 +17,8 @@
 #include "core/picture/dither.h"
 #include "core/picture/picture.h"
 
+enum { REFUSED = 4 }; // by the checked setters
+
 // A texture with a picture of its own, of which the right part is left after cropping.
 class Crops : public testing::Test
 {
@@ -29,7 +31,7 @@ class Crops : public testing::Test
         picture.width = int16_t(width);
         picture.height = int16_t(height);
         VN_pictureMakeGradation(&picture, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9, 9);
-        ASSERT_EQ(1, VN_pictureWrite(path.c_str(), &picture, nullptr));
+        ASSERT_EQ(1, VN_pictureWrite(path.c_str(), &picture, /*comment=*/nullptr));
         VN_pictureDispose(&picture);
         texture.fileName = path.data();
         texture.cropV[0] = 0;
@@ -70,7 +72,7 @@ TEST_F(Crops, StayInThePicture)
     EXPECT_EQ(478, texture.cropV[0]);
 
     remove(path.c_str());
-    EXPECT_EQ(4, VN_validTxt2dCropV(&texture, 9, 0));
+    EXPECT_EQ(REFUSED, VN_validTxt2dCropV(&texture, 9, 0));
     EXPECT_EQ(478, texture.cropV[0]);
 }
 
@@ -112,7 +114,7 @@ TEST(Checks, AShaderKeepsATextureOutOfReflections)
     texture.method = VN_T2D_UV;
     texture.shader = &shader;
     texture.diffuse = texture.refMap = 1;
-    EXPECT_EQ(4, VN_validTxt2dMethod(&texture, VN_T2D_TRACED_REFLECTION));
+    EXPECT_EQ(REFUSED, VN_validTxt2dMethod(&texture, VN_T2D_TRACED_REFLECTION));
     EXPECT_EQ(VN_T2D_UV, texture.method);
     EXPECT_EQ(0, VN_validTxt2dMethod(&texture, VN_T2D_SPHERICAL));
 
@@ -141,7 +143,7 @@ TEST(Checks, PositionsOfARampStayInOrder)
 TEST(Checks, AreaLightsKeepShapeAndRadiusTogether)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
-    EXPECT_EQ(4, VN_lightValidateAreaType(lamp)); // refused: the light has no area yet
+    EXPECT_EQ(REFUSED, VN_lightValidateAreaType(lamp)); // the light has no area yet
     lamp->area = 1;
     EXPECT_EQ(0, VN_lightValidateAreaLight(lamp));
     EXPECT_EQ(VN_AREA_RECTANGLE, lamp->areaType);
@@ -155,13 +157,13 @@ TEST(Checks, AreaLightsKeepShapeAndRadiusTogether)
     EXPECT_EQ(0, VN_lightValidateAreaScaling(lamp));
     EXPECT_EQ(9, lamp->areaShape[3]);
     lamp->areaType = 12;
-    EXPECT_EQ(4, VN_lightValidateAreaScaling(lamp));
+    EXPECT_EQ(REFUSED, VN_lightValidateAreaScaling(lamp));
 
     lamp->type = VN_LIGHT_INFINITE;
-    EXPECT_EQ(4, VN_lightValidateAreaLight(lamp));
-    EXPECT_EQ(4, VN_validLightShadowType(lamp, VN_SHADOW_MAP)); // only spot lights can have shadow maps
+    EXPECT_EQ(REFUSED, VN_lightValidateAreaLight(lamp));
+    EXPECT_EQ(REFUSED, VN_validLightShadowType(lamp, VN_SHADOW_MAP)); // only spot lights can have shadow maps
     EXPECT_EQ(VN_SHADOW_NONE, lamp->shadowType);
-    EXPECT_EQ(4, VN_lightSunValidateDateTime(lamp));
+    EXPECT_EQ(REFUSED, VN_lightSunValidateDateTime(lamp));
     VN_lightDispose(lamp);
 
     light *sun = VN_lightAllocate(VN_LIGHT_SUN);

@@ -21,7 +21,7 @@ class MaterialMerge : public MaterialScene
     static void wear(__VN_Model *model, const std::vector<__VN_Material *> &worn)
     {
         for (__VN_Material *material : worn)
-            VN_materialAssociate(model, material, 1, 0, 4);
+            VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     }
 
     void addTexture(__VN_Material *material, const char *picture)
@@ -42,7 +42,7 @@ TEST_F(MaterialMerge, ModelsWearTheFirstOfEachGroup)
     wear(model, {global, x, y, z});
     wear(other, {z});
 
-    EXPECT_EQ(2, VN_materialOptimize(dict, 0));
+    EXPECT_EQ(2, VN_materialOptimize(dict, /*selectedOnly=*/0));
     EXPECT_EQ("300 global, 300 y", relations(vn_elementOf(model)));
     EXPECT_EQ("300 y", relations(vn_elementOf(other)));
     ASSERT_EQ(2, model->nbMtrl);
@@ -61,10 +61,10 @@ TEST_F(MaterialMerge, WhatLooksDifferentStays)
     addTexture(wood, "wood");
     addMaterial("shaded", 0.3f)->volumeShader = VN_udfAllocate();
     addMaterial("plain", 0.3f);
-    EXPECT_EQ(0, VN_materialOptimize(dict, 0));
+    EXPECT_EQ(0, VN_materialOptimize(dict, /*selectedOnly=*/0));
 
     VN_strSet(&wood->texture2D->picName, "brick");
-    EXPECT_EQ(1, VN_materialOptimize(dict, 0));
+    EXPECT_EQ(1, VN_materialOptimize(dict, /*selectedOnly=*/0));
 }
 
 TEST_F(MaterialMerge, WhatAFormulaReadsStays)
@@ -73,7 +73,7 @@ TEST_F(MaterialMerge, WhatAFormulaReadsStays)
     __VN_Material *dimmer = addMaterial("dimmer", 0.5f);
     addModel("dial");
     addFormula("dial.rotx = MAT dimmer.mtdifr");
-    EXPECT_EQ(0, VN_materialOptimize(dict, 0));
+    EXPECT_EQ(0, VN_materialOptimize(dict, /*selectedOnly=*/0));
     VN_edRemoveExpressionsFromArg(dict, elemOfMaterial(dimmer)); // frees the formula
 }
 
@@ -90,7 +90,7 @@ TEST_F(MaterialMerge, OnlySelectedOnesWhenAsked)
     __VN_Model *model = addModel("cube");
     wear(model, {equal[2]});
 
-    EXPECT_EQ(1, VN_materialOptimize(dict, 1)) << "one without a node takes part";
+    EXPECT_EQ(1, VN_materialOptimize(dict, /*selectedOnly=*/1)) << "one without a node takes part";
     EXPECT_EQ("300 b", relations(vn_elementOf(model)));
     for (__VN_Material *material : equal)
         if (__VN_Elem *elem = elemOfMaterial(material))

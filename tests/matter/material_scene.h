@@ -15,10 +15,11 @@ class MaterialScene : public AnimatedScene
         for (__VN_Model *root : models)
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
                 while (model->nbMtrl > 0)
-                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], /*relax=*/1,
+                                            /*askReset=*/0);
         for (__VN_Material *material : materials) {
             __VN_Material *record = material;
-            VN_materialDispose(nullptr, &material);
+            VN_materialDispose(/*model=*/nullptr, &material);
             free(record);
         }
         list->materials = nullptr;

@@ -9,7 +9,7 @@ class MaterialTest : public MaterialScene
   protected:
     static void select(__VN_Model *model, int polygon)
     {
-        static_cast<VN_Mesh *>(model->data[0])->polygons[polygon].flags |= 1;
+        static_cast<VN_Mesh *>(model->data[0])->polygons[polygon].flags |= VN_POLYGON_SELECTED;
     }
 };
 
@@ -63,7 +63,7 @@ TEST_F(MaterialTest, CopyTakesSettingsAndSharesShaders)
 
     // Both materials are disposed of, but their common shader instance must be freed only once.
     materials.push_back(copy);
-    VN_materialDispose(nullptr, &copy);
+    VN_materialDispose(/*model=*/nullptr, &copy);
     EXPECT_EQ(nullptr, list->materials);
     EXPECT_EQ(0, VN_udfDispose(source->volumeShader));
 }
@@ -74,7 +74,7 @@ TEST_F(MaterialTest, RenamedTransferOwnsItsShadersAndName)
     source->shadowShader = VN_udfAllocate();
     VN_udfSetName(source->shadowShader, "soft");
 
-    VN_materialTransfer(source, destination, 1);
+    VN_materialTransfer(source, destination, /*rename=*/1);
     EXPECT_STREQ("brass1", destination->name);
     EXPECT_STREQ("brass1", elemOfMaterial(destination)->listNode->name);
     EXPECT_STREQ("soft", VN_udfGetName(destination->shadowShader));
@@ -95,14 +95,14 @@ TEST_F(MaterialTest, DisposalKeepsTexturesOfOthers)
     VN_edModelSetLTexture2D(first, picture);
 
     __VN_Material *gone = first;
-    VN_materialDispose(nullptr, &gone);
+    VN_materialDispose(/*model=*/nullptr, &gone);
     EXPECT_EQ("-", names(VN_CHAP_TEXTURES2D));
     EXPECT_EQ(0, first->nbTexture2D);
     EXPECT_EQ("marble", names(VN_CHAP_TEXTURES3D));
     EXPECT_EQ(marble, second->texture3D);
 
     gone = second;
-    VN_materialDispose(nullptr, &gone);
+    VN_materialDispose(/*model=*/nullptr, &gone);
     EXPECT_EQ("-", names(VN_CHAP_TEXTURES3D));
 }
 
@@ -112,11 +112,13 @@ TEST_F(MaterialTest, FirstMaterialIsGlobalTheRestFollowPolygons)
     __VN_Material *global = addMaterial("global"), *local = addMaterial("local"),
                   *third = addMaterial("third");
 
-    EXPECT_EQ(1, VN_materialAssociate(model, global, 0, 0, 4)) << "the first one needs no polygon";
-    EXPECT_EQ(0, VN_materialAssociate(model, local, 0, 0, 4)) << "no polygon is selected";
+    EXPECT_EQ(1, VN_materialAssociate(model, global, /*force=*/0, /*askProjection=*/0, VN_T2D_UV))
+        << "the first one needs no polygon";
+    EXPECT_EQ(0, VN_materialAssociate(model, local, /*force=*/0, /*askProjection=*/0, VN_T2D_UV))
+        << "no polygon is selected";
     select(model, 1);
-    EXPECT_EQ(1, VN_materialAssociate(model, local, 0, 0, 4));
-    EXPECT_EQ(1, VN_materialAssociate(model, third, 1, 0, 4)) << "forced";
+    EXPECT_EQ(1, VN_materialAssociate(model, local, /*force=*/0, /*askProjection=*/0, VN_T2D_UV));
+    EXPECT_EQ(1, VN_materialAssociate(model, third, /*force=*/1, /*askProjection=*/0, VN_T2D_UV)) << "forced";
     EXPECT_EQ(2, model->curMtrl);
     EXPECT_EQ("300 global, 300 local, 300 third", relations(vn_elementOf(model)));
 
@@ -124,7 +126,8 @@ TEST_F(MaterialTest, FirstMaterialIsGlobalTheRestFollowPolygons)
     EXPECT_EQ((std::vector<int>{0, 1, 0}), indexes(model, 0));
     EXPECT_EQ((std::vector<int>{0, 1, 0}), indexes(model, 1));
 
-    EXPECT_EQ(1, VN_materialAssociate(model, local, 1, 0, 4)) << "known already: made current";
+    EXPECT_EQ(1, VN_materialAssociate(model, local, /*force=*/1, /*askProjection=*/0, VN_T2D_UV))
+        << "known already: made current";
     EXPECT_EQ(3, model->nbMtrl);
     EXPECT_EQ(1, model->curMtrl);
 }
@@ -136,7 +139,7 @@ TEST_F(MaterialTest, CornersTakeTheProjectionThatIsChosenForThem)
     __VN_LclMap *grain = VN_textureAllocate();
     grain->method = VN_T2D_UV;
     vn_textureLink(&wood->texture2D, &wood->lastTexture2D, &wood->nbTexture2D, grain);
-    VN_materialAssociate(model, wood, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(model, wood, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
 
     vn_projectUvTexture(model, wood, VN_T2D_XY);
     const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
@@ -156,17 +159,18 @@ TEST_F(MaterialTest, RemovalMovesPolygonIndexes)
     __VN_Material *global = addMaterial("global"), *first = addMaterial("first"),
                   *second = addMaterial("second");
     for (__VN_Material *material : {global, first, second})
-        VN_materialAssociate(model, material, 1, 0, 4);
+        VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
 
-    EXPECT_EQ(0, VN_materialDisassociate(model, global, 1, 0)) << "local ones are still there";
-    EXPECT_EQ(1, VN_materialDisassociate(model, first, 1, 0));
+    EXPECT_EQ(0, VN_materialDisassociate(model, global, /*relax=*/1, /*askReset=*/0))
+        << "local ones are still there";
+    EXPECT_EQ(1, VN_materialDisassociate(model, first, /*relax=*/1, /*askReset=*/0));
     EXPECT_EQ((std::vector<int>{0, 0, 1}), indexes(model, 0));
     EXPECT_EQ((std::vector<int>{0, 0, 1}), indexes(model, 1));
     EXPECT_EQ(1, model->curMtrl);
     EXPECT_EQ("300 global, 300 second", relations(vn_elementOf(model)));
 
-    EXPECT_EQ(1, VN_materialDisassociate(model, second, 1, 0));
-    EXPECT_EQ(1, VN_materialDisassociate(model, global, 1, 0));
+    EXPECT_EQ(1, VN_materialDisassociate(model, second, /*relax=*/1, /*askReset=*/0));
+    EXPECT_EQ(1, VN_materialDisassociate(model, global, /*relax=*/1, /*askReset=*/0));
     EXPECT_EQ(nullptr, model->mtrl);
     EXPECT_EQ(0, VN_materialStillUsed(global));
 }
@@ -176,13 +180,13 @@ TEST_F(MaterialTest, MakingCurrentSelectsItsPolygons)
     __VN_Model *model = addMesh("strip", {1, 0, 1});
     __VN_Material *global = addMaterial("global"), *local = addMaterial("local");
     for (__VN_Material *material : {global, local})
-        VN_materialAssociate(model, material, 1, 0, 4);
+        VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
 
     EXPECT_EQ(1, VN_materialSetCurrent(model, local));
     for (int shape = 0; shape < 2; ++shape) {
         const auto *mesh = static_cast<const VN_Mesh *>(model->data[shape]);
         for (int i = 0; i < 3; ++i)
-            EXPECT_EQ(i != 1, (mesh->polygons[i].flags & 1) != 0) << shape << " " << i;
+            EXPECT_EQ(i != 1, (mesh->polygons[i].flags & VN_POLYGON_SELECTED) != 0) << shape << " " << i;
     }
     EXPECT_EQ(0, VN_materialSetCurrent(model, addMaterial("other")));
 }
@@ -194,10 +198,10 @@ TEST_F(MaterialTest, GlobalMaterialWithLocalsMayNotBeDeleted)
     __VN_GrafNode node{};
     node.type = VN_GRAF_MATERIAL;
     node.data = global;
-    VN_materialAssociate(model, global, 1, 0, 4);
+    VN_materialAssociate(model, global, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     EXPECT_EQ(1, VN_materialDeleteCheck(&node));
 
-    VN_materialAssociate(model, local, 1, 0, 4);
+    VN_materialAssociate(model, local, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     testing::internal::CaptureStderr();
     EXPECT_EQ(0, VN_materialDeleteCheck(&node));
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(
@@ -208,7 +212,7 @@ TEST_F(MaterialTest, ChangesReachTheModels)
 {
     __VN_Model *model = addModel("cube"), *son = addModel("wheel", model);
     __VN_Material *material = addMaterial("paint");
-    VN_materialAssociate(model, material, 1, 0, 4);
+    VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     material->dirty = 0;
     model->changed = model->changedHw = son->changedHw = 0;
 

@@ -130,7 +130,7 @@ TEST_F(SettingsList, HoldsEachMemberOf2DTextures)
         [](__VN_LclMap &changed, auto check) {
             __VN_LclMap *copy = VN_textureCopy(&changed);
             check(*copy);
-            VN_txt2dDispose(nullptr, &copy);
+            VN_txt2dDispose(/*model=*/nullptr, &copy);
         },
         [](const __VN_LclMap &a, const __VN_LclMap &b) { return vn_textureEqual(&a, &b); });
 }
@@ -145,7 +145,7 @@ TEST_F(SettingsList, HoldsEachMemberOf3DTextures)
         [](__VN_Texture3D &changed, auto check) {
             __VN_Texture3D *copy = VN_texture3DCopy(&changed);
             check(*copy);
-            VN_txt3dFree(nullptr, copy);
+            VN_txt3dFree(/*model=*/nullptr, copy);
         },
         [](const __VN_Texture3D &a, const __VN_Texture3D &b) { return vn_texture3DEqual(&a, &b); });
 }

@@ -15,7 +15,7 @@ class PictureMaps : public CurrentScene
     {
         VN_globalMapListDelete();
         for (__VN_LclMap *texture : textures)
-            VN_txt2dDispose(nullptr, &texture);
+            VN_txt2dDispose(/*model=*/nullptr, &texture);
         VN_frameCurrent = 1;
         CurrentScene::TearDown();
     }

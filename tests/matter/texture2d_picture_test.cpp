@@ -25,7 +25,7 @@ class TexturePicture : public DatabaseFolder
 
     void TearDown() override
     {
-        VN_txt2dDispose(nullptr, &texture);
+        VN_txt2dDispose(/*model=*/nullptr, &texture);
         free(VN_texturePath);
         free(VN_resdir);
         VN_texturePath = formerTextures;
@@ -42,13 +42,14 @@ class TexturePicture : public DatabaseFolder
     }
 
     // The picture's name after the search, without the test's folder.
-    std::string find(const std::string &picture, int anim = 0, int copyMode = 0, VN_DbInfo *db = nullptr)
+    std::string find(const std::string &picture, int anim = VN_T2D_STILL, int copyMode = 0,
+                     VN_DbInfo *db = nullptr)
     {
         texture->anim = int16_t(anim);
         VN_strSet(&texture->picName, picture.c_str());
         __VN_Elem *elem = addElement(VN_CHAP_TEXTURES2D, "texture.txt", texture);
         testing::internal::CaptureStderr();
-        found = VN_texture2DVerifyPicturePath(&VN_dbdir, db, dict, elem, 0, copyMode);
+        found = VN_texture2DVerifyPicturePath(&VN_dbdir, db, dict, elem, /*recursing=*/0, copyMode);
         messages = testing::internal::GetCapturedStderr();
         elem->data = nullptr;
 
@@ -74,12 +75,12 @@ TEST_F(TexturePicture, FileOfAFrame)
         int frame;
         std::string expected;
     } cases[] = {
-        {0, "wall.1", 7, "wall.1"},   {1, "wall.1", 7, "wall.7"},
-        {1, "wall", 7, "wall.7"},     {1, "/proj.v2/wall", 7, "/proj.v2/wall.7"},
-        {1, "./wall", 7, "./wall.7"}, {2, script, 2, "two"},
-        {2, script, 4, "four.v2"},    {2, script, 3, standIn}, // the line is empty
-        {2, script, 5, standIn},      {2, script, 0, standIn},
-        {2, path("missing"), 1, ""},
+        {VN_T2D_STILL, "wall.1", 7, "wall.1"},      {VN_T2D_NUMBERED, "wall.1", 7, "wall.7"},
+        {VN_T2D_NUMBERED, "wall", 7, "wall.7"},     {VN_T2D_NUMBERED, "/proj.v2/wall", 7, "/proj.v2/wall.7"},
+        {VN_T2D_NUMBERED, "./wall", 7, "./wall.7"}, {VN_T2D_SCRIPT, script, 2, "two"},
+        {VN_T2D_SCRIPT, script, 4, "four.v2"},      {VN_T2D_SCRIPT, script, 3, standIn}, // the line is empty
+        {VN_T2D_SCRIPT, script, 5, standIn},        {VN_T2D_SCRIPT, script, 0, standIn},
+        {VN_T2D_SCRIPT, path("missing"), 1, ""},
     };
     testing::internal::CaptureStderr();
     for (const auto &test : cases)
@@ -128,7 +129,7 @@ TEST_F(TexturePicture, IsLookedForWhereItMayHaveGone)
     EXPECT_EQ("master/PICTURES/tiles.1-0", find("/lost/tiles"));
     EXPECT_NE(messages.npos, messages.find("The picture tiles is taken from the database master"));
     EXPECT_EQ("master/PICTURES/floor/wood", find("wood"));
-    EXPECT_EQ("own/PICTURES/mine", find("mine", 0, 0, own));
+    EXPECT_EQ("own/PICTURES/mine", find("mine", VN_T2D_STILL, /*copyMode=*/0, own));
     EXPECT_EQ(1, found);
     EXPECT_EQ("mine", find("mine")) << "neither a master database nor the current one";
     EXPECT_EQ(0, found);

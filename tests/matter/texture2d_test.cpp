@@ -22,7 +22,7 @@ class Texture2D : public CurrentScene
         for (__VN_Model *model : models)
             model->txt = nullptr;
         for (__VN_LclMap *texture : textures)
-            VN_txt2dDispose(nullptr, &texture);
+            VN_txt2dDispose(/*model=*/nullptr, &texture);
         CurrentScene::TearDown();
     }
 
@@ -125,7 +125,7 @@ TEST_F(Texture2D, CopiesOwnWhatTheyHold)
     EXPECT_STREQ("t2d1", duplicate->name);
     EXPECT_EQ(0.25f, duplicate->uOffset);
     EXPECT_EQ(-1, duplicate->boundKey);
-    EXPECT_EQ(7, duplicate->glUpdate);
+    EXPECT_EQ(VN_UPDATE_ALL, duplicate->glUpdate);
 
     __VN_UDF *kept = duplicate->shader;
     VN_txt2dTransfer(source, duplicate, VN_SHADERCOPY_NONE);
@@ -197,20 +197,20 @@ TEST_F(Texture2D, TakenOffAModelTheNextBecomesCurrent)
         VN_edModelSetGTexture2D(model, texture);
     }
 
-    EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[1], 0));
+    EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[1], /*report=*/0));
     EXPECT_EQ(chain[2], model->gTxt);
     EXPECT_EQ(chain[2], chain[0]->next);
 
     __VN_Model *other = addModel("ball");
     vn_textureLink(&other->txt, &other->gTxt, &other->nbTxt, chain[1]);
     EXPECT_EQ(nullptr, chain[1]->next) << "its former neighbours stay behind";
-    EXPECT_EQ(1, VN_texture2Dgdisassociate(other, chain[1], 0));
+    EXPECT_EQ(1, VN_texture2Dgdisassociate(other, chain[1], /*report=*/0));
 
-    EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[2], 0));
+    EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[2], /*report=*/0));
     EXPECT_EQ(chain[0], model->gTxt);
-    EXPECT_EQ(0, VN_texture2Dgdisassociate(model, chain[2], 0)) << "it is gone already";
+    EXPECT_EQ(0, VN_texture2Dgdisassociate(model, chain[2], /*report=*/0)) << "it is gone already";
     EXPECT_EQ(1, model->nbTxt);
-    EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[0], 0));
+    EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[0], /*report=*/0));
     EXPECT_EQ(nullptr, model->gTxt);
     EXPECT_EQ(0, model->nbTxt);
     EXPECT_EQ("", relations(vn_elementOf(model)));
@@ -238,7 +238,7 @@ TEST_F(Texture2D, ChangesReachModelsThroughTheirMaterials)
     EXPECT_EQ(uint32_t(VN_CHANGED_TEXTURES), model->changed);
 
     model->changed = 0;
-    EXPECT_EQ(1, VN_texture2Dldisassociate(&material, texture, 0));
+    EXPECT_EQ(1, VN_texture2Dldisassociate(&material, texture, /*report=*/0));
     EXPECT_EQ(nullptr, material.reflectionMap);
     EXPECT_EQ(uint32_t(VN_CHANGED_TEXTURES), model->changed) << "the material has to be drawn without it";
 }

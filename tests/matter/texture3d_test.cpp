@@ -15,7 +15,7 @@ class Texture3D : public CurrentScene
     void TearDown() override
     {
         for (__VN_Texture3D *texture : textures)
-            VN_txt3dFree(nullptr, texture);
+            VN_txt3dFree(/*model=*/nullptr, texture);
         for (__VN_Model *model : models) {
             model->txt3D = nullptr;
             model->nbMtrl = 0;
@@ -125,11 +125,11 @@ TEST_F(Texture3D, OneForEachMaterialAndModel)
     model->mtrl = worn;
     model->nbMtrl = 1;
     EXPECT_EQ(1, vn_texture3Dgassociate(model, marble));
-    EXPECT_EQ("", messageOf([&] { return VN_texture3Dgdisassociate(model, wood, 1); }));
+    EXPECT_EQ("", messageOf([&] { return VN_texture3Dgdisassociate(model, wood, /*relax=*/1); }));
 
     // A texture counts as used as long as a relation to it exists, and the caller may choose to keep the relation.
-    EXPECT_EQ(1, VN_texture3Dldisassociate(&material, marble, 1));
-    EXPECT_EQ(1, VN_texture3Dgdisassociate(model, marble, 0));
+    EXPECT_EQ(1, VN_texture3Dldisassociate(&material, marble, /*relax=*/1));
+    EXPECT_EQ(1, VN_texture3Dgdisassociate(model, marble, /*relax=*/0));
     EXPECT_EQ(1, VN_texture3DStillUsed(marble));
     VN_edModelRelaxGTexture3D(model, marble);
     EXPECT_EQ(0, VN_texture3DStillUsed(marble));

@@ -37,7 +37,7 @@ class LaidOutPicture : public FolderTest
             pixels[i] = first + uint32_t(i);
         VN_PictureRGBA picture = {int16_t(width), int16_t(height), 1,
                                   VN_FIELD_BOTH,  /*alpha=*/1,     pixels.data()};
-        ASSERT_EQ(1, VN_pictureRGBAWrite(path(name).c_str(), &picture, nullptr));
+        ASSERT_EQ(1, VN_pictureRGBAWrite(path(name).c_str(), &picture, /*comment=*/nullptr));
         VN_strSet(&texture.picName, path(name).c_str());
     }
 
@@ -45,7 +45,7 @@ class LaidOutPicture : public FolderTest
                                   VN_GraphicProps *props = nullptr)
     {
         VN_pictureDisposeRGBA(&made);
-        made = VN_picReadCrop(&texture, border, swap, 1, rgb, props);
+        made = VN_picReadCrop(&texture, border, swap, /*tile=*/1, rgb, props);
         static const VN_PictureRGBA none{};
         return made ? *made : none;
     }
@@ -78,14 +78,14 @@ TEST_F(LaidOutPicture, HasPowersOfTwoUpToTheLimit)
 TEST_F(LaidOutPicture, HasThePixelsAsHardwareWantsThem)
 {
     EXPECT_EQ(0xFF010204, prepare().pixels[1]);
-    EXPECT_EQ(0x040201FF, prepare(false, true).pixels[1]);
-    EXPECT_EQ(0u, prepare(true).pixels[7]);
-    EXPECT_EQ(0xFF010208, prepare(true).pixels[5]);
+    EXPECT_EQ(0x040201FF, prepare(/*border=*/false, /*swap=*/true).pixels[1]);
+    EXPECT_EQ(0u, prepare(/*border=*/true).pixels[7]);
+    EXPECT_EQ(0xFF010208, prepare(/*border=*/true).pixels[5]);
 
     const auto bytes = [this] { return reinterpret_cast<const uint8_t *>(made->pixels); };
-    prepare(false, false, true);
+    prepare(/*border=*/false, /*swap=*/false, /*rgb=*/true);
     EXPECT_EQ((std::vector<uint8_t>{1, 2, 4, 1, 2, 5}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
-    prepare(false, true, true);
+    prepare(/*border=*/false, /*swap=*/true, /*rgb=*/true);
     EXPECT_EQ((std::vector<uint8_t>{4, 2, 1, 5, 2, 1}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
 }
 
@@ -114,19 +114,20 @@ TEST_F(LaidOutPicture, IsReadOnceForEachPreparation)
     props.txtCacheCount = 2;
     props.txtCache = entries;
 
-    prepare(false, false, false, &props);
+    prepare(/*border=*/false, /*swap=*/false, /*rgb=*/false, &props);
     const std::string file = path("wall.pic");
     ASSERT_TRUE(std::filesystem::remove(file));
-    prepare(false, false, false, &props).pixels[0] = 7; // changes only the caller's copy
-    EXPECT_EQ(0xFF010203, prepare(false, false, false, &props).pixels[0]);
+    prepare(/*border=*/false, /*swap=*/false, /*rgb=*/false, &props).pixels[0] =
+        7; // changes only the caller's copy
+    EXPECT_EQ(0xFF010203, prepare(/*border=*/false, /*swap=*/false, /*rgb=*/false, &props).pixels[0]);
 
     // Another order of bytes or another crop needs another entry. If the cache is full, the picture isn't kept.
-    EXPECT_EQ(nullptr, prepare(false, true, false, &props).pixels);
+    EXPECT_EQ(nullptr, prepare(/*border=*/false, /*swap=*/true, /*rgb=*/false, &props).pixels);
     save("wall", 4, 4, 0xFF010203);
-    prepare(false, true, false, &props);
+    prepare(/*border=*/false, /*swap=*/true, /*rgb=*/false, &props);
     EXPECT_EQ(1, entries[1].swap);
     texture.uRepeat = 2;
-    EXPECT_EQ(4, prepare(false, false, false, &props).width);
+    EXPECT_EQ(4, prepare(/*border=*/false, /*swap=*/false, /*rgb=*/false, &props).width);
 
     for (VN_TxtCacheEntry &entry : entries) {
         free(entry.name);

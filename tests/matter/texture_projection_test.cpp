@@ -142,7 +142,7 @@ class TexturedTube : public testing::Test
         model->txt = nullptr;
         model->nbMtrl = 0;
         model->mtrl = nullptr;
-        VN_modelDispose(&model, 0);
+        VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
     }
 
     __VN_Model *model = nullptr;
@@ -239,7 +239,7 @@ TEST_F(TexturedTube, SupportIsMeasuredOnceAndKept)
     texture.trans = {0, 0.5f, 0};
     VN_Bound bound;
     VN_Vector size, centre, again;
-    VN_makeVertices(model, -1);
+    VN_makeVertices(model, /*detail=*/-1);
     VN_txtProjectionInfo(model, &texture, &bound, &size, &centre);
     EXPECT_EQ(4, size.y);
     EXPECT_EQ(-2, bound.yMin);
@@ -313,7 +313,7 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
         texture.uvSwap = int16_t(swap);
         texture.uScale = isMirrored ? -1 : 1;
         texture.uOffset = isMirrored;
-        VN_meshProjection2Uv(model, &texture, 0, -1);
+        VN_meshProjection2Uv(model, &texture, /*recursive=*/0, /*material=*/-1);
         for (int i = 0; i < sides; ++i) {
             float lowest = 9, highest = -9;
             for (int k = 0; k < 4; ++k) {
@@ -329,9 +329,9 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
     // Where models are merged, the picture goes round once, but about the same centre.
     texture.uvSwap = 0;
     texture.trans = {0.4f, 0, 0.2f};
-    VN_meshProjection2Uv(model, &texture, 0, -1);
+    VN_meshProjection2Uv(model, &texture, /*recursive=*/0, /*material=*/-1);
     const MeshPtr twice(VN_meshCopy(mesh));
-    vn_modelTakeProjection(model, model, &texture, -1);
+    vn_modelTakeProjection(model, model, &texture, /*material=*/-1);
     for (int i = 0; i < sides; ++i)
         for (int k = 0; k < 4; ++k)
             EXPECT_NEAR(2 * twice->polygons[i].nodes[k].u, mesh->polygons[i].nodes[k].u, 1e-5)
@@ -339,7 +339,7 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
 
     mesh->polygons[3].material = 2;
     const float kept = mesh->polygons[2].nodes[0].u;
-    VN_meshInitializeUv(model, 0, 2);
+    VN_meshInitializeUv(model, /*recursive=*/0, /*material=*/2);
     EXPECT_EQ(0, second->polygons[3].nodes[0].u);
     EXPECT_EQ(kept, second->polygons[2].nodes[0].u);
 
@@ -396,7 +396,7 @@ TEST_F(TexturedTube, TexturesAreListedByMethod)
     EXPECT_EQ(&two, static_cast<const VN_MatAndTxt2D *>(VN_genListGetHead(list)->data)->material);
     VN_genListDestroy(&list, VN_matAndTxt2DDestroy);
     son->father = nullptr;
-    VN_modelDispose(&son, 0);
+    VN_modelDispose(&son, VN_WITHOUT_BROTHERS);
 }
 
 } // namespace

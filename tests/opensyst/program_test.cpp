@@ -62,7 +62,7 @@ TEST_F(Programs, OfOneUseMayFinishTheirFiles)
     const std::string file = effects() / "exported";
     put("exporter", "#!/bin/sh\nread frame; read end; sleep 0.4; echo $frame > " + file + "\n");
     install("exports", "Process p exporter\nFrame p\n");
-    ASSERT_EQ(1, vn_cusApply("Model", "exports", nullptr, 0, nullptr));
+    ASSERT_EQ(1, vn_cusApply("Model", "exports", /*picked=*/nullptr, /*count=*/0, /*instance=*/nullptr));
     int frame = 0;
     std::ifstream(file) >> frame;
     EXPECT_EQ(VN_frameCurrent, frame);
@@ -77,7 +77,7 @@ TEST_F(Programs, AreAskedOnceForEachTimeOfARender)
     VN_sceneFrameUpdate(4);
     const float before = model->trans.x;
     const auto placeAt = [this](float frame) {
-        VN_sceneUpdateItems(frame / VN_frameRate, 0, nullptr, 0);
+        VN_sceneUpdateItems(frame / VN_frameRate);
         return model->trans.x;
     };
     {
@@ -161,10 +161,11 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
 TEST_F(Programs, NoShellReadsTheirLines)
 {
     install("shell", "Shell touch $(echo no) ;no\n");
-    EXPECT_EQ(1, vn_cusApply("Model", "shell", nullptr, 0, nullptr));
+    EXPECT_EQ(1, vn_cusApply("Model", "shell", /*picked=*/nullptr, /*count=*/0, /*instance=*/nullptr));
     install("missing", "Process p no_such_program\n");
-    EXPECT_EQ(-1, vn_cusApply("Model", "missing", nullptr, 0, nullptr));
-    EXPECT_EQ(-1, vn_cusApply("Model", "/bin/sh", nullptr, 0, nullptr)) << "not installed";
+    EXPECT_EQ(-1, vn_cusApply("Model", "missing", /*picked=*/nullptr, /*count=*/0, /*instance=*/nullptr));
+    EXPECT_EQ(-1, vn_cusApply("Model", "/bin/sh", /*picked=*/nullptr, /*count=*/0, /*instance=*/nullptr))
+        << "not installed";
 }
 
 // The icon's script has fields of fixed length: whatever a text contains, the next field must be found.
@@ -185,7 +186,7 @@ TEST_F(Programs, SettingsComeBackWithTheScene)
                             "size 6\ntint 7\n_END\n_EXCLUSIVE\n_END\n"
                             "Icon sign EFFECT_ICON\nData values\n");
     custom_effect_list_struct *effect;
-    ASSERT_EQ(1, vn_cusApply("Model", "settings", nullptr, 0, &effect));
+    ASSERT_EQ(1, vn_cusApply("Model", "settings", /*picked=*/nullptr, /*count=*/0, &effect));
     for (int i = 0; i < 5; ++i)
         VN_strSet(&valueOf(effect, ("txt" + std::to_string(i + 1)).c_str())->text, texts[i].c_str());
     valueOf(effect, "size")->fvalue = 0.1f + 1e-7f;

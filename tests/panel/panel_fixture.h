@@ -21,7 +21,7 @@ class SceneTest : public ToolTest
     SceneTest()
     {
         const std::string resources = std::filesystem::absolute("rsrc");
-        setenv("VN_DBDIR", resources.c_str(), 0);
+        setenv("VN_DBDIR", resources.c_str(), /*overwrite=*/0);
         database = folder + "/database";
         EXPECT_EQ(system((built("sample_scene") + " " + database + " >/dev/null").c_str()), 0);
 
@@ -29,7 +29,7 @@ class SceneTest : public ToolTest
         tool->init();
         tool->set("_dbPath", database.c_str());
         tool->set("_fullScnName", "sample.1-0.dsc");
-        tool->set("_renderMethod", "4");
+        tool->set("_renderMethod", "4"); // RENDER_BUILT_IN
         EXPECT_TRUE(tool->open());
     }
 

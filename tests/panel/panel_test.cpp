@@ -188,7 +188,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
         std::vector<Action> before; // what must be done for the field to have an effect
         const char *field, *refused, *setting, *value;
     } fields[] = {
-        {4,
+        {RENDER_BUILT_IN,
          "pbAntiAliasing",
          "Antialiasing_Controls",
          {click("toggleBartlett")},
@@ -196,7 +196,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "0",
          "_filterValue",
          "3"},
-        {4,
+        {RENDER_BUILT_IN,
          "pbAntiAliasing",
          "Antialiasing_Controls",
          {click("toggleAdaptiveSupersampling")},
@@ -204,8 +204,15 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "",
          "_divThresholdValue",
          "0.250000"},
-        {4, "pbAntiAliasing", "Antialiasing_Controls", {}, "maxFilterText", "-1", "_maxFilterValue", "4"},
-        {4,
+        {RENDER_BUILT_IN,
+         "pbAntiAliasing",
+         "Antialiasing_Controls",
+         {},
+         "maxFilterText",
+         "-1",
+         "_maxFilterValue",
+         "4"},
+        {RENDER_BUILT_IN,
          "pBMotionBlur",
          "Motion_Blur_Controls",
          {},
@@ -213,9 +220,23 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "0",
          "_shutterSpeed",
          "0.500000"},
-        {4, "pBMotionBlur", "Motion_Blur_Controls", {}, "textFMinMovement", "x", "_minMovement", "2.000000"},
-        {4, "pBDithering", "Dithering_Controls", {}, "textFNoiseAmount", "0", "_noiseAmount", "20.000000"},
-        {4,
+        {RENDER_BUILT_IN,
+         "pBMotionBlur",
+         "Motion_Blur_Controls",
+         {},
+         "textFMinMovement",
+         "x",
+         "_minMovement",
+         "2.000000"},
+        {RENDER_BUILT_IN,
+         "pBDithering",
+         "Dithering_Controls",
+         {},
+         "textFNoiseAmount",
+         "0",
+         "_noiseAmount",
+         "20.000000"},
+        {RENDER_BUILT_IN,
          "pBAnimStretch",
          "Animation_Stretch_Controls",
          {},
@@ -223,7 +244,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "1.5",
          "_animStretchOffset",
          "-12"},
-        {4,
+        {RENDER_BUILT_IN,
          "pBAnimStretch",
          "Animation_Stretch_Controls",
          {},
@@ -231,7 +252,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-2",
          "_animStretchScale",
          "3.000000"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {},
@@ -239,7 +260,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRminSamples",
          "1"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {},
@@ -247,7 +268,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRmaxSamples",
          "5"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {click("toggleGaussian")},
@@ -255,7 +276,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRwidth",
          "4.000000"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {click("toggleBox")},
@@ -263,7 +284,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRheight",
          "5.000000"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {click("toggleTriangle")},
@@ -271,7 +292,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRred",
          "0.125000"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {click("toggleNone")},
@@ -279,7 +300,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRgreen",
          "0.375000"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pbAntiAliasing",
          "MentalRay_Antialiasing_Controls",
          {},
@@ -287,7 +308,7 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
          "-1",
          "_MRblue",
          "0.500000"},
-        {9,
+        {RENDER_RAY_TRACER,
          "pBMotionBlur",
          "Mental_Ray_Motion_Blur_Controls",
          {},
@@ -365,7 +386,7 @@ TEST_F(PanelTest, SaysWhatItsControlsDo)
 // The dialogs find their display by their parent widget, not by the global application.
 TEST_F(PanelTest, OpensItsDialogsInAHostWithAnotherApplication)
 {
-    tool->_renderMethod = 4;
+    tool->_renderMethod = RENDER_BUILT_IN;
     panel->update();
     act({wait([] { return find("pBDithering") != nullptr; })});
     const TemporaryValue another(theApplication, nullptr);
@@ -476,7 +497,7 @@ TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
     act({click("databasePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"),
          click("question*OK")});
     EXPECT_EQ(shownIn("sceneName"), "close_up.1-0");
-    EXPECT_EQ(tool->_cameraType, 1) << "the size is the new scene's own";
+    EXPECT_EQ(tool->_cameraType, SIZE_OF_SCENE) << "the size is the new scene's own";
     EXPECT_TRUE(tool->_sceneLoaded);
 
     act({click("scenePushButton"), clickLine("listFolders", 1), click("Scene_Browser*OK"),
@@ -485,7 +506,7 @@ TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
 
     tool->setCustomCamera();
     act({click("pBDefaultSettings"), click("question*OK")});
-    EXPECT_EQ(tool->_cameraType, 1);
+    EXPECT_EQ(tool->_cameraType, SIZE_OF_SCENE);
 }
 
 TEST_F(PanelTest, The3dApplicationGetsTheScene)

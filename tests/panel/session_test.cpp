@@ -39,9 +39,13 @@ class SessionTest : public SceneTest
         return pixels;
     }
 
-    Action waitFor(bool equal, const std::vector<unsigned long> &former)
+    Action waitForPicture(const std::vector<unsigned long> &expected)
     {
-        return wait([&former, equal, this] { return (picture() == former) == equal; });
+        return wait([&expected, this] { return picture() == expected; });
+    }
+    Action waitForOtherThan(const std::vector<unsigned long> &former)
+    {
+        return wait([&former, this] { return picture() != former; });
     }
 
     Job::Pairs inputs;
@@ -72,14 +76,14 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     act({[] { XtVaSetValues(find("pictureWindow"), XtNwidth, 900, XtNheight, 500, nullptr); },
          wait([&] { return picture().size() != former; }), waitForPicture});
 
-    act({click("toggleshadows"), waitFor(false, first), [&] { changed = picture(); }, click("toggleshadows"),
-         waitFor(true, first)});
-    act({enter("pictureWindow*frame", "20"), key(XK_Return), waitFor(false, first),
-         enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
-    act({click("frameSlider"), waitFor(false, first),
+    act({click("toggleshadows"), waitForOtherThan(first), [&] { changed = picture(); }, click("toggleshadows"),
+         waitForPicture(first)});
+    act({enter("pictureWindow*frame", "20"), key(XK_Return), waitForOtherThan(first),
+         enter("pictureWindow*frame", "1"), key(XK_Return), waitForPicture(first)});
+    act({click("frameSlider"), waitForOtherThan(first),
          [] { EXPECT_EQ(vk::text(find("pictureWindow*frame")), "5") << "a tenth of the way"; },
-         enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
-    act({click("togglePreview"), waitFor(false, first), click("toggleRender"), waitFor(true, first)});
+         enter("pictureWindow*frame", "1"), key(XK_Return), waitForPicture(first)});
+    act({click("togglePreview"), waitForOtherThan(first), click("toggleRender"), waitForPicture(first)});
     EXPECT_NE(changed, first);
 }
 
@@ -114,10 +118,10 @@ class CountedRenders : public SessionTest
 TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
 {
     const std::vector<unsigned long> empty = picture();
-    tool->set("_cameraType", "2");
+    tool->set("_cameraType", "2"); // SIZE_TYPED
     tool->set("_customXres", "1440");
     tool->set("_customYres", "960");
-    act({waitFor(false, empty)});
+    act({waitForOtherThan(empty)});
     for (const bool isSlow : {false, true}) {
         SCOPED_TRACE(isSlow ? "a slow click" : "a quick click");
         const std::string before = setting("_shadow");
@@ -134,7 +138,7 @@ TEST_F(CountedRenders, OneForASettingThatIsChangedDuringARender)
         if (isSlow)
             actions.insert(actions.end(), {rest, [] { setButton(false); }});
         actions.insert(actions.end(),
-                       {wait([&] { return setting("_shadow") != before; }), waitFor(false, former), rest});
+                       {wait([&] { return setting("_shadow") != before; }), waitForOtherThan(former), rest});
         act(actions);
         EXPECT_EQ(begun, 2) << "the one that was given up, and that with the new setting";
     }
@@ -150,7 +154,7 @@ TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
     };
     const std::vector<unsigned long> empty = picture();
     XtVaSetValues(find("panelWindow"), XtNheight, 300, nullptr);
-    act({waitFor(false, empty)});
+    act({waitForOtherThan(empty)});
     const struct {
         const char *widget;
         bool byWheel;
@@ -173,7 +177,7 @@ TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
             EXPECT_EQ(top() < before, byWheel);
         };
         act({point(widget), [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); },
-             wait([] { return !meanwhile; }), waitFor(false, former), rest});
+             wait([] { return !meanwhile; }), waitForOtherThan(former), rest});
         EXPECT_EQ(begun, 1);
     }
 }
@@ -181,7 +185,7 @@ TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
 TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
 {
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty)});
+    act({waitForOtherThan(empty)});
     begun = 0;
     tool->_frameEnd = 4;
     tool->updateDuration();
@@ -196,7 +200,7 @@ TEST_F(CountedRenders, NoneInTheSecondRoundOfAnAnimation)
     EXPECT_EQ(begun, 3) << "the first frame was there";
 
     std::vector<unsigned long> full = picture();
-    act({choose("size", "half"), waitFor(false, full)});
+    act({choose("size", "half"), waitForOtherThan(full)});
     EXPECT_EQ(begun, 4);
 }
 
@@ -209,12 +213,12 @@ TEST_F(SessionTest, ThePagesFollowTheirWindow)
         return width;
     };
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty)});
+    act({waitForOtherThan(empty)});
     for (const int height : {800, 691, 300}) {
         const std::vector<unsigned long> former = picture();
         XtVaSetValues(find("panelWindow"), XtNwidth, 900, XtNheight, height, nullptr);
         act({wait([&] { return widthOf("sceneInfo") > 800 && widthOf("Texture_Controls") > 800; }),
-             [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); }, waitFor(false, former)});
+             [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); }, waitForOtherThan(former)});
     }
 
     const auto top = [] {
@@ -360,11 +364,11 @@ TEST_F(ShotsOfSession, ShowTheirFilesAsTheyAreAndTellWhatTheyLack)
 TEST_F(SessionTest, APictureIsDimmedWhenTheNextOneFails)
 {
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty)});
+    act({waitForOtherThan(empty)});
     const std::vector<unsigned long> former = picture();
     tool->set("_customXres", "32000");
     tool->set("_customYres", "32000");
-    act({click("toggleUseCustomCamera"), waitFor(false, former)});
+    act({click("toggleUseCustomCamera"), waitForOtherThan(former)});
     const std::vector<unsigned long> dimmed = picture();
     const auto brightness = [](const std::vector<unsigned long> &pixels) {
         uint64_t sum = 0;
@@ -373,13 +377,13 @@ TEST_F(SessionTest, APictureIsDimmedWhenTheNextOneFails)
         return sum;
     };
     EXPECT_LT(brightness(dimmed), brightness(former));
-    act({click("toggleUseVantCamera"), waitFor(true, former)});
+    act({click("toggleUseVantCamera"), waitForPicture(former)});
 }
 
 TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
 {
     std::vector<unsigned long> former = picture();
-    act({waitFor(false, former), click("toggleUseCustomCamera"), click("togglePreview"),
+    act({waitForOtherThan(former), click("toggleUseCustomCamera"), click("togglePreview"),
          [&] { former = picture(); }, enter("xRes", "300"), key(XK_Return),
          wait([&] { return picture() != former; })});
     for (const auto &[camera, size] : {std::pair("toggleUsePellorCamera", "720 x 576"),
@@ -427,8 +431,8 @@ TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
 {
     const std::string path = folder + "/seen";
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty), click("togglePreview"), click("savePicture"), enter("pictureFile*Text", path),
-         click("pictureFile*OK")});
+    act({waitForOtherThan(empty), click("togglePreview"), click("savePicture"),
+         enter("pictureFile*Text", path), click("pictureFile*OK")});
 
     DK_Image saved = readPicture(path + ".png");
     EXPECT_EQ(saved.getLine(0)[0], 0xff000000) << "the preview's background, where renders have tiles";
@@ -468,7 +472,7 @@ TEST_F(SessionTest, FilesAreReplacedOnlyWhenTheUserSaysSo)
 {
     const std::string path = folder + "/work.png";
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty)});
+    act({waitForOtherThan(empty)});
     for (const auto &[button, dialog] :
          {std::pair("savePicture", "pictureFile*"), std::pair("saveProject", "projectFile*")}) {
         SCOPED_TRACE(button);
@@ -486,7 +490,7 @@ TEST_F(SessionTest, FilesAreReplacedOnlyWhenTheUserSaysSo)
 TEST_F(SessionTest, TheNextFileGoesBesideTheLastOne)
 {
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty), click("savePicture"), enter("pictureFile*Text", folder + "/first"),
+    act({waitForOtherThan(empty), click("savePicture"), enter("pictureFile*Text", folder + "/first"),
          click("pictureFile*OK"), click("savePicture"), point("pictureFile*ItemsList"), key(XK_b),
          [] { EXPECT_TRUE(XmListItemExists(find("pictureFile*ItemsList"), vk::Text("first.png"))); },
          click("pictureFile*OK")});
@@ -569,21 +573,21 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     const std::vector<unsigned long> empty = picture();
     std::vector<unsigned long> plain, tiled, own;
     ASSERT_TRUE(tool->set("input", "tiles"));
-    act({waitFor(false, empty), [&] { plain = picture(); }, click("inputPictures"), click("choosePicture"),
+    act({waitForOtherThan(empty), [&] { plain = picture(); }, click("inputPictures"), click("choosePicture"),
          enter("inputFile*Text", database + "/PICTURES/ball.pic"), click("inputFile*OK"), click("inputs*OK"),
-         waitFor(false, plain), [&] { tiled = picture(); }, click("toggleshadows"), waitFor(false, tiled),
+         waitForOtherThan(plain), [&] { tiled = picture(); }, click("toggleshadows"), waitForOtherThan(tiled),
          click("toggleAnimStretch"), enter("scale", "2"), key(XK_Return)});
     own = picture();
 
     std::ofstream(second) << text;
-    act({click("scenePushButton"), click("Scene_Browser*OK"), waitFor(true, own)});
+    act({click("scenePushButton"), click("Scene_Browser*OK"), waitForPicture(own)});
     EXPECT_EQ(setting("_fullScnName"), "sample.2-0.dsc");
     EXPECT_EQ(setting("_frameEnd"), "60") << "30 of the new version, twice as long";
     EXPECT_EQ(setting("_shadow"), "0");
     EXPECT_TRUE(tool->isConnected(0));
 
     std::filesystem::remove(second); // only the first version is left
-    act({click("pBDefaultSettings"), click("question*OK"), waitFor(false, own)});
+    act({click("pBDefaultSettings"), click("question*OK"), waitForOtherThan(own)});
     EXPECT_EQ(setting("_fullScnName"), "sample.1-0.dsc");
     EXPECT_EQ(setting("_frameEnd"), "48");
     EXPECT_EQ(setting("_shadow"), "1");
@@ -591,11 +595,11 @@ TEST_F(SessionTest, ANewVersionKeepsTheUsersWorkAndAnotherSceneHasItsOwn)
     EXPECT_NE(picture(), plain) << "the tiles have another picture";
 
     std::filesystem::remove(scenes + "sample.1-0.dsc");
-    act({click("pBDefaultSettings"), click("toggleshadows"), waitFor(true, own)});
+    act({click("pBDefaultSettings"), click("toggleshadows"), waitForPicture(own)});
     EXPECT_TRUE(tool->_sceneLoaded);
 
     act({click("scenePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK"),
-         click("question*OK"), waitFor(false, own)});
+         click("question*OK"), waitForOtherThan(own)});
     EXPECT_EQ(setting("_scnName"), "close_up.1-0");
     EXPECT_EQ(setting("_shadow"), "1");
     EXPECT_EQ(tool->numLegs(), 0u);
@@ -687,7 +691,7 @@ TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
         return labelOf(XmMessageBoxGetChild(find("Sub_Region_Controls"), XmDIALOG_MESSAGE_LABEL));
     };
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty), click("pBSubRegion"), enter("textFPercentLeft", "100"),
+    act({waitForOtherThan(empty), click("pBSubRegion"), enter("textFPercentLeft", "100"),
          click("Sub_Region_Controls*OK"), wait([&] { return complaint().starts_with("Left has to be"); }),
          enter("textFPercentLeft", "30"), key(XK_Return),
          [&] { EXPECT_FALSE(complaint().starts_with("Left")); }, click("Sub_Region_Controls*OK")});
@@ -726,13 +730,13 @@ TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
                       rendered = folder + "/rendered";
     const std::vector<unsigned long> empty = picture();
     std::vector<unsigned long> fullPicture, part;
-    act({waitFor(false, empty), [&] { fullPicture = picture(); }, click("pBSubRegion"),
+    act({waitForOtherThan(empty), [&] { fullPicture = picture(); }, click("pBSubRegion"),
          enter("textFPixelLeft", "102"), click("Sub_Region_Controls*OK"), click("toggleSubRegion"),
-         waitFor(false, fullPicture), [&] { part = picture(); }, click("savePicture"),
+         waitForOtherThan(fullPicture), [&] { part = picture(); }, click("savePicture"),
          enter("pictureFile*Text", seen), click("pictureFile*OK"), choose("size", "quarter"),
-         waitFor(false, part), click("saveProject"), enter("projectFile*Text", project),
+         waitForOtherThan(part), click("saveProject"), enter("projectFile*Text", project),
          click("projectFile*OK"), click("toggleSubRegion"), choose("size", "full"),
-         waitFor(true, fullPicture)});
+         waitForPicture(fullPicture)});
 
     const std::string host = built("lumahost") + " --frames 1 --project " + project + " --output " + rendered;
     EXPECT_EQ(system((host + " >/dev/null").c_str()), 0);
@@ -744,7 +748,7 @@ TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
     panel.update();
     tool->setDirtyFlag();
     EXPECT_TRUE(vk::isOn(find("toggleSubRegion")));
-    act({waitFor(true, part)});
+    act({waitForPicture(part)});
 }
 
 static Window windowWith(Display *display, const std::string &title)
@@ -790,7 +794,7 @@ TEST_F(SessionTest, TaskBarsNameTheWindowsByTheirTitles)
 TEST_F(SessionTest, ClosingAWindowAsksBeforeChangesAreLost)
 {
     const std::vector<unsigned long> empty = picture();
-    act({waitFor(false, empty), click("toggleshadows"),
+    act({waitForOtherThan(empty), click("toggleshadows"),
          [this] { closeWindow(app.display, XtWindow(find("panelWindow"))); }, click("question*Cancel")});
     EXPECT_TRUE(app.isRunning());
 }

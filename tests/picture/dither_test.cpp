@@ -46,7 +46,8 @@ double mean(const std::vector<Bytes> &rows, std::vector<unsigned char> Bytes::*c
 
 TEST(Dither, KeepsTheMeanThatRoundingWouldLose)
 {
-    const std::vector<Bytes> rows = dithered({100.3f / 255, 127.5f / 255, 2, 0.5f, -7, 0}, 64, 64, 0);
+    const std::vector<Bytes> rows =
+        dithered({100.3f / 255, 127.5f / 255, 2, 0.5f, -7, 0}, 64, 64, /*noise=*/0);
     EXPECT_NEAR(100.3, mean(rows, &Bytes::r), 0.02);
     EXPECT_NEAR(127.5, mean(rows, &Bytes::g), 0.02);
     EXPECT_EQ(255, mean(rows, &Bytes::b)); // values above white aren't passed on to the neighbours
@@ -61,10 +62,11 @@ TEST(Dither, GrainLiesOnSurfacesAndIsTheSameInEveryFrame)
     const float former = VN_ren.noiseamt;
     VN_ren.noiseamt = 20;
     const VN_RGBAZO surface = {0.5f, 0.5f, 0.5f, 1, -3, 0}, background = {0.5f, 0.5f, 0.5f, 0, -100000, 0};
-    const std::vector<Bytes> grainy = dithered(surface, 50, 2, 1), again = dithered(surface, 50, 2, 1);
+    const std::vector<Bytes> grainy = dithered(surface, 50, 2, /*noise=*/1),
+                             again = dithered(surface, 50, 2, /*noise=*/1);
     EXPECT_EQ(grainy[1].r, again[1].r);
     EXPECT_NE(grainy[1].r, grainy[1].g);
-    EXPECT_EQ(dithered(surface, 50, 2, 0)[1].r, dithered(background, 50, 2, 1)[1].r);
+    EXPECT_EQ(dithered(surface, 50, 2, /*noise=*/0)[1].r, dithered(background, 50, 2, /*noise=*/1)[1].r);
     VN_ren.noiseamt = former;
 }
 

@@ -23,7 +23,7 @@ class FileIcon : public FolderTest
             }
         VN_Picture picture = {int16_t(width),   int16_t(height),  1,      VN_FIELD_BOTH, 0, planes[0].data(),
                               planes[1].data(), planes[2].data(), nullptr};
-        EXPECT_EQ(1, VN_pictureWrite(path("shot.pic").c_str(), &picture, nullptr));
+        EXPECT_EQ(1, VN_pictureWrite(path("shot.pic").c_str(), &picture, /*comment=*/nullptr));
         return path("shot.pic");
     }
 

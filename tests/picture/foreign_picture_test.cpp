@@ -61,32 +61,48 @@ const Format formats[] = {
     {"aurora", true, VN_pictureWriteAurora, VN_pictureReadAurora},
     {"everest", false, VN_pictureWriteEverest, VN_pictureReadEverest},
     {"sgi", true, VN_pictureWriteSgi, VN_pictureReadSgi},
-    {"targa packed", true, [](auto name, auto picture) { return VN_pictureWriteTarga(name, picture, 0); },
-     [](auto name, auto picture) { return VN_pictureReadTarga(name, picture, 0, 0, 1); }},
-    {"targa plain", true, [](auto name, auto picture) { return VN_pictureWriteTarga(name, picture, 1); },
-     [](auto name, auto picture) { return VN_pictureReadTarga(name, picture, 0, 0, 1); }},
+    {"targa packed", true,
+     [](auto name, auto picture) { return VN_pictureWriteTarga(name, picture, /*uncompressed=*/0); },
+     [](auto name, auto picture) {
+         return VN_pictureReadTarga(name, picture, /*describe=*/0, /*opaque=*/0, /*ratio=*/1);
+     }},
+    {"targa plain", true,
+     [](auto name, auto picture) { return VN_pictureWriteTarga(name, picture, /*uncompressed=*/1); },
+     [](auto name, auto picture) {
+         return VN_pictureReadTarga(name, picture, /*describe=*/0, /*opaque=*/0, /*ratio=*/1);
+     }},
     {"tiff together", false,
-     [](auto name, auto picture) { return VN_pictureWriteTiff(name, picture, 0, 1, 0); },
-     [](auto name, auto picture) { return VN_pictureReadTiff(name, picture, 0) == 0; }},
+     [](auto name, auto picture) {
+         return VN_pictureWriteTiff(name, picture, VN_NO_MAC_BINARY, VN_TIFF_INTERLEAVED, /*uncompressed=*/0);
+     },
+     [](auto name, auto picture) { return VN_pictureReadTiff(name, picture, VN_NO_MAC_BINARY) == 0; }},
     {"tiff of a Macintosh", false,
-     [](auto name, auto picture) { return VN_pictureWriteTiff(name, picture, VN_MAC_BINARY, 2, 0); },
+     [](auto name, auto picture) {
+         return VN_pictureWriteTiff(name, picture, VN_MAC_BINARY, VN_TIFF_PLANE_AFTER_PLANE,
+                                    /*uncompressed=*/0);
+     },
      [](auto name, auto picture) { return VN_pictureReadTiff(name, picture, VN_MAC_BINARY) == 0; }},
-    {"pict", true, [](auto name, auto picture) { return VN_pictureWritePict(name, picture, 0); },
-     [](auto name, auto picture) { return VN_pictureReadPict(name, picture, 0); }},
+    {"pict", true,
+     [](auto name, auto picture) { return VN_pictureWritePict(name, picture, VN_NO_MAC_BINARY); },
+     [](auto name, auto picture) { return VN_pictureReadPict(name, picture, VN_NO_MAC_BINARY); }},
     {"pict of a Macintosh", true,
      [](auto name, auto picture) { return VN_pictureWritePict(name, picture, VN_MAC_BINARY); },
      [](auto name, auto picture) { return VN_pictureReadPict(name, picture, VN_MAC_BINARY); }},
     {"vertigo", true, VN_pictureWriteVertigo,
-     [](auto name, auto picture) { return VN_pictureReadVertigo(name, picture, 0); }},
+     [](auto name, auto picture) { return VN_pictureReadVertigo(name, picture, /*window=*/0); }},
     {"rla", true,
-     [](auto name, auto picture) { return VN_pictureWriteWavefront(name, picture, 0, VN_WAVEFRONT_RLA); },
      [](auto name, auto picture) {
-         return VN_pictureReadWavefront(name, picture, 0, VN_WAVEFRONT_RLA) == 1;
+         return VN_pictureWriteWavefront(name, picture, /*crop=*/0, VN_WAVEFRONT_RLA);
+     },
+     [](auto name, auto picture) {
+         return VN_pictureReadWavefront(name, picture, /*window=*/0, VN_WAVEFRONT_RLA) == 1;
      }},
     {"rlb", true,
-     [](auto name, auto picture) { return VN_pictureWriteWavefront(name, picture, 0, VN_WAVEFRONT_RLB); },
      [](auto name, auto picture) {
-         return VN_pictureReadWavefront(name, picture, 0, VN_WAVEFRONT_RLB) == 1;
+         return VN_pictureWriteWavefront(name, picture, /*crop=*/0, VN_WAVEFRONT_RLB);
+     },
+     [](auto name, auto picture) {
+         return VN_pictureReadWavefront(name, picture, /*window=*/0, VN_WAVEFRONT_RLB) == 1;
      }},
 };
 
@@ -115,7 +131,7 @@ TEST_F(ForeignPictures, ReadBackAsTheyWereWritten)
                 ASSERT_EQ(1, format.write(path("picture").c_str(), &picture)) << what;
                 ASSERT_EQ(1, format.read(path("picture").c_str(), &back)) << what;
                 ASSERT_EQ(picture.colours(), back.colours()) << what;
-                EXPECT_EQ(3, back.fields) << what;
+                EXPECT_EQ(VN_FIELD_BOTH, back.fields) << what;
                 if (format.alpha && alpha) {
                     EXPECT_EQ(picture.plane(picture.alpha), back.plane(back.alpha)) << what;
                 }
@@ -133,8 +149,8 @@ TEST_F(ForeignPictures, PictKeepsRowsThatPackBadly)
             for (uint8_t *plane : {picture.alpha, picture.red, picture.green, picture.blue})
                 for (int i = 0; plane && i < 3 * width; ++i, ++index)
                     plane[i] = uint8_t(index % 3 == 0 ? 2 * index : 101 + index / 3 * 2);
-            ASSERT_EQ(1, VN_pictureWritePict(path("picture").c_str(), &picture, 0));
-            ASSERT_EQ(1, VN_pictureReadPict(path("picture").c_str(), &back, 0));
+            ASSERT_EQ(1, VN_pictureWritePict(path("picture").c_str(), &picture, VN_NO_MAC_BINARY));
+            ASSERT_EQ(1, VN_pictureReadPict(path("picture").c_str(), &back, VN_NO_MAC_BINARY));
             EXPECT_EQ(picture.colours(), back.colours()) << width << (alpha ? " with alpha" : "");
             clear();
         }
@@ -148,10 +164,11 @@ TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
     for (const auto &entry : std::filesystem::directory_iterator("tests/picture/foreign")) {
         const std::string name = entry.path(), suffix = entry.path().extension();
         Owned picture;
-        ASSERT_TRUE(suffix == ".tif"   ? VN_pictureReadTiff(name.c_str(), &picture, 0) == 0
+        ASSERT_TRUE(suffix == ".tif"   ? VN_pictureReadTiff(name.c_str(), &picture, VN_NO_MAC_BINARY) == 0
                     : suffix == ".sgi" ? VN_pictureReadSgi(name.c_str(), &picture)
-                    : suffix == ".tga" ? VN_pictureReadTarga(name.c_str(), &picture, 0, 0, 1)
-                                       : VN_pictureReadPict(name.c_str(), &picture, 0))
+                    : suffix == ".tga" ? VN_pictureReadTarga(name.c_str(), &picture, /*describe=*/0,
+                                                             /*opaque=*/0, /*ratio=*/1)
+                                       : VN_pictureReadPict(name.c_str(), &picture, VN_NO_MAC_BINARY))
             << name;
         ASSERT_EQ(10, picture.width) << name;
         ASSERT_EQ(3, picture.height) << name;
@@ -223,7 +240,7 @@ TEST_F(ForeignPictures, StandUprightHoweverATiffLies)
     for (int i = 0; i < 8; ++i) {
         writeTiff(path("lying.tif"), {8, 1, PHOTOMETRIC_MINISBLACK, i + 1}, cases[i].width, cases[i].samples);
         Owned picture;
-        ASSERT_EQ(0, VN_pictureReadTiff(path("lying.tif").c_str(), &picture, 0));
+        ASSERT_EQ(0, VN_pictureReadTiff(path("lying.tif").c_str(), &picture, VN_NO_MAC_BINARY));
         EXPECT_EQ(3, picture.width) << "orientation " << i + 1;
         EXPECT_EQ("abcdef", picture.plane(picture.red)) << "orientation " << i + 1;
         EXPECT_EQ("abcdef", picture.plane(picture.blue)) << "orientation " << i + 1;
@@ -245,7 +262,7 @@ TEST_F(ForeignPictures, ReadTiffSamplesOfAllSizes)
             SCOPED_TRACE(std::to_string(bits) + (isTiled ? " bits in tiles" : " bits"));
             writeTiff(path("deep.tif"), {bits, 3, PHOTOMETRIC_RGB, 1, isTiled}, 2, samples);
             Owned picture;
-            ASSERT_EQ(0, VN_pictureReadTiff(path("deep.tif").c_str(), &picture, 0));
+            ASSERT_EQ(0, VN_pictureReadTiff(path("deep.tif").c_str(), &picture, VN_NO_MAC_BINARY));
             EXPECT_EQ(std::string("\0\xFF", 2), picture.plane(picture.red));
             EXPECT_EQ(std::string("\xFF\0", 2), picture.plane(picture.green));
             EXPECT_EQ((std::string{blue, '\0'}), picture.plane(picture.blue));
@@ -255,7 +272,7 @@ TEST_F(ForeignPictures, ReadTiffSamplesOfAllSizes)
     writeTiff(path("colours.tif"), {16, 1, PHOTOMETRIC_PALETTE, 1}, 2,
               std::string(reinterpret_cast<const char *>(numbers), sizeof numbers));
     Owned picture;
-    ASSERT_EQ(0, VN_pictureReadTiff(path("colours.tif").c_str(), &picture, 0));
+    ASSERT_EQ(0, VN_pictureReadTiff(path("colours.tif").c_str(), &picture, VN_NO_MAC_BINARY));
     EXPECT_EQ("\x12\xFF", picture.plane(picture.red));
     EXPECT_EQ(std::string("\0\0", 2), picture.plane(picture.green));
     EXPECT_EQ(std::string("\xED\0", 2), picture.plane(picture.blue));
@@ -266,10 +283,10 @@ TEST_F(ForeignPictures, TellWhatATiffLoses)
     testing::internal::CaptureStderr();
     Owned cut, lab;
     writeTiff(path("cut.tif"), {8, 4, PHOTOMETRIC_RGB, 1}, 1, "abc\x80");
-    EXPECT_EQ(0, VN_pictureReadTiff(path("cut.tif").c_str(), &cut, 0));
+    EXPECT_EQ(0, VN_pictureReadTiff(path("cut.tif").c_str(), &cut, VN_NO_MAC_BINARY));
     EXPECT_EQ("abc", cut.colours());
     writeTiff(path("lab.tif"), {8, 3, PHOTOMETRIC_CIELAB, 1}, 1, "abc");
-    EXPECT_EQ(-1, VN_pictureReadTiff(path("lab.tif").c_str(), &lab, 0));
+    EXPECT_EQ(-1, VN_pictureReadTiff(path("lab.tif").c_str(), &lab, VN_NO_MAC_BINARY));
     const std::string messages = testing::internal::GetCapturedStderr();
     EXPECT_NE(messages.npos, messages.find("The alpha of cut.tif is left out")) << messages;
     EXPECT_NE(messages.npos, messages.find("lab.tif has Lab colours")) << messages;
@@ -334,14 +351,14 @@ TEST_F(ForeignPictures, OfSgiMayHaveMoreChannels)
 TEST_F(ForeignPictures, OfWavefrontMayHaveSixteenBits)
 {
     Owned picture(3, 1, false), back;
-    ASSERT_EQ(1, VN_pictureWriteWavefront(path("deep").c_str(), &picture, 0, VN_WAVEFRONT_RLA));
+    ASSERT_EQ(1, VN_pictureWriteWavefront(path("deep").c_str(), &picture, /*crop=*/0, VN_WAVEFRONT_RLA));
     std::string bytes = bytesOf(path("deep.rla"));
     bytes[19] = 1;     // words in place of bytes
     bytes.resize(744); // the header and where the row begins
     for (int plane = 0; plane < 3; ++plane)
         bytes += {"\0\4\xFF\xFF\0\x31\0\1\0\x32", 10}; // one pixel, then a run of two
     write("deep.rla", bytes);
-    ASSERT_EQ(1, VN_pictureReadWavefront(path("deep").c_str(), &back, 0, VN_WAVEFRONT_RLA));
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("deep").c_str(), &back, /*window=*/0, VN_WAVEFRONT_RLA));
     EXPECT_EQ("122122122", back.colours());
 }
 
@@ -354,7 +371,8 @@ TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)
     for (const auto &[pixels, alpha] : cases) {
         std::ofstream(path("picture.tga")) << header << std::string(pixels, 4);
         Owned picture;
-        ASSERT_EQ(1, VN_pictureReadTarga(path("picture").c_str(), &picture, 0, 0, 1));
+        ASSERT_EQ(1, VN_pictureReadTarga(path("picture").c_str(), &picture, /*describe=*/0, /*opaque=*/0,
+                                         /*ratio=*/1));
         EXPECT_EQ("\xFF\xFF", picture.plane(picture.red));
         EXPECT_EQ(std::string(alpha, 2), picture.plane(picture.alpha));
     }
@@ -365,14 +383,14 @@ TEST_F(ForeignPictures, MayHoldOnlyAWindow)
 {
     Owned picture(640, 480, false);
     picture.green[100 * 640 + 200] = 9;
-    ASSERT_EQ(1, VN_pictureWriteWavefront(path("spot").c_str(), &picture, 1, VN_WAVEFRONT_RLA));
+    ASSERT_EQ(1, VN_pictureWriteWavefront(path("spot").c_str(), &picture, /*crop=*/1, VN_WAVEFRONT_RLA));
     const std::string header = bytesOf(path("spot.rla")).substr(8, 8);
     EXPECT_EQ(std::string("\0\xBE\0\xD2\1\x72\1\x86", 8), header); // x from 190 to 210, y from 370 to 390
 
     Owned fullPicture, window;
-    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &fullPicture, 0, VN_WAVEFRONT_RLA));
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &fullPicture, /*window=*/0, VN_WAVEFRONT_RLA));
     EXPECT_EQ(picture.colours(), fullPicture.colours());
-    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &window, 1, VN_WAVEFRONT_RLA));
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &window, /*window=*/1, VN_WAVEFRONT_RLA));
     EXPECT_EQ(21, window.width);
     EXPECT_EQ(21, window.height);
     EXPECT_EQ(9, window.green[11 * 21 + 10]);
@@ -383,7 +401,7 @@ TEST_F(ForeignPictures, WithoutHeaderTakeTheSizeGiven)
     Owned picture(7, 5, true);
     paint(picture);
     ASSERT_EQ(1, VN_pictureWriteRaw(path("planes").c_str(), &picture));
-    ASSERT_EQ(1, VN_pictureWriteRgb(path("pixels").c_str(), &picture, 1));
+    ASSERT_EQ(1, VN_pictureWriteRgb(path("pixels").c_str(), &picture, /*withAlpha=*/1));
     Owned raw, rgb;
     raw.width = rgb.width = 7;
     raw.height = rgb.height = 5;
@@ -416,7 +434,7 @@ TEST_F(ForeignPictures, BecomeFramesOfVideo)
     memset(picture.red, 255, 640 * 480);
     memset(picture.green, 255, 640 * 480);
     memset(picture.blue, 255, 640 * 480);
-    ASSERT_EQ(1, VN_pictureWriteYuv(path("white").c_str(), &picture, 0));
+    ASSERT_EQ(1, VN_pictureWriteYuv(path("white").c_str(), &picture, /*alphaKey=*/0));
     const std::string frame = bytesOf(path("white.yuv"));
     ASSERT_EQ(699840u, frame.size());
     const size_t first = 3 * 1440 + 40 * 2;
@@ -469,7 +487,7 @@ TEST_F(ForeignPictures, AreImportedWholeOrNotAtAll)
 {
     Owned picture(40, 12, true);
     paint(picture);
-    ASSERT_EQ(1, VN_pictureWrite(path("own").c_str(), &picture, nullptr));
+    ASSERT_EQ(1, VN_pictureWrite(path("own").c_str(), &picture, /*comment=*/nullptr));
     ASSERT_EQ(1, VN_pictureExportAurora(path("own").c_str(), path("theirs").c_str(), 0));
     ASSERT_EQ(1, VN_pictureImportAurora(path("theirs").c_str(), path("back").c_str(), nullptr));
     Owned back;

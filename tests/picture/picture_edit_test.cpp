@@ -92,11 +92,11 @@ TEST(PictureFields, AreSplitAndWovenAgain)
         VN_Picture even, odd, woven;
         ASSERT_TRUE(vn_pictureSplit(*full, &even, &odd));
         EXPECT_EQ(2, even.height);
-        ASSERT_TRUE(VN_pictureField2Full(&odd, &even, 1, &woven));
+        ASSERT_TRUE(VN_pictureField2Full(&odd, &even, VN_EVEN_ON_TOP, &woven));
         EXPECT_EQ(0, memcmp(full->red, woven.red, strlen(rows) * 2 / 3)) << rows;
         VN_Picture refused;
-        EXPECT_FALSE(VN_pictureField2Full(&odd, &odd, 1, &refused)) << "two of a kind";
-        EXPECT_FALSE(VN_pictureField2Full(&woven, nullptr, 1, &refused)) << "no field";
+        EXPECT_FALSE(VN_pictureField2Full(&odd, &odd, VN_EVEN_ON_TOP, &refused)) << "two of a kind";
+        EXPECT_FALSE(VN_pictureField2Full(&woven, nullptr, VN_EVEN_ON_TOP, &refused)) << "no field";
         for (VN_Picture *picture : {&even, &odd, &woven})
             VN_pictureDispose(picture);
     }
@@ -129,7 +129,7 @@ TEST(Contours, AreClosedAndKeepTheirCorners)
         c = c == 'a' ? 'z' : c == 'z' ? 'a' : c;
     for (const std::string &rows : {dark, bright}) {
         const GreyPicture picture(rows);
-        const auto contours = vn_traceContours(*picture, 0.5f, 1);
+        const auto contours = vn_traceContours(*picture, /*threshold=*/0.5f, /*gap=*/1);
         ASSERT_EQ(1u, contours.size());
         const std::vector<VN_Vector> &outline = contours[0];
         EXPECT_EQ(13u, outline.size());
@@ -146,6 +146,6 @@ TEST(Contours, AreClosedAndKeepTheirCorners)
 TEST(Contours, JumpOverGaps)
 {
     const GreyPicture picture("aaaaaaaaaaaaaa|azzzzzaazzzzza|aaaaaaaaaaaaaa");
-    EXPECT_EQ(2u, vn_traceContours(*picture, 0.5f, 1).size());
-    EXPECT_EQ(1u, vn_traceContours(*picture, 0.5f, 3).size());
+    EXPECT_EQ(2u, vn_traceContours(*picture, /*threshold=*/0.5f, /*gap=*/1).size());
+    EXPECT_EQ(1u, vn_traceContours(*picture, /*threshold=*/0.5f, /*gap=*/3).size());
 }

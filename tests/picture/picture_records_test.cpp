@@ -52,7 +52,7 @@ TEST_F(PackedPicture, ComesBackFromItsFile)
     ASSERT_EQ(1, VN_pictureReadRGBA(path("packed").c_str(), &read));
     EXPECT_EQ(words, Words(read.pixels, read.pixels + 6));
     EXPECT_EQ(0.9f, read.ratio);
-    EXPECT_EQ(3, read.fields);
+    EXPECT_EQ(VN_FIELD_BOTH, read.fields);
     EXPECT_EQ(1, read.alpha);
     free(read.pixels);
 
@@ -68,7 +68,7 @@ TEST_F(PackedPicture, OfAFileWithoutAlphaIsOpaque)
 {
     uint8_t red[] = {1, 2}, other[] = {0, 3};
     VN_Picture planes = {1, 2, 1, VN_FIELD_BOTH, 0, red, other, other, nullptr};
-    ASSERT_EQ(1, VN_pictureWrite(path("opaque").c_str(), &planes, nullptr));
+    ASSERT_EQ(1, VN_pictureWrite(path("opaque").c_str(), &planes, /*comment=*/nullptr));
 
     VN_PictureRGBA read;
     ASSERT_EQ(1, VN_pictureReadRGBA(path("opaque").c_str(), &read));
@@ -85,7 +85,7 @@ TEST_F(PackedPicture, IsScaledByItsPixelRatio)
         picture.ratio = ratio;
         ASSERT_EQ(1, VN_pictureRGBAWrite(path("wide").c_str(), &picture, nullptr));
         VN_PictureRGBA read;
-        ASSERT_EQ(1, VN_pictureReadRGBAScale(path("wide").c_str(), &read, 1));
+        ASSERT_EQ(1, VN_pictureReadRGBAScale(path("wide").c_str(), &read, /*scale=*/1));
         EXPECT_EQ(21u, read.pixels[read.width] & 0xFF);
         EXPECT_EQ(width, read.width);
         free(read.pixels);
@@ -261,17 +261,17 @@ TEST_F(PictureInfo, TheMarkOfAPartStaysInTheComment)
     const std::string shot = path("shot.12");
     char comment[80] = "new";
 
-    VN_constructPictureComment(shot.c_str(), 1, comment);
+    VN_constructPictureComment(shot.c_str(), VN_COMMENT_ADD_REGION, comment);
     EXPECT_STREQ("subregion 1 2\nnew", comment);
-    VN_constructPictureComment(shot.c_str(), 0, comment);
+    VN_constructPictureComment(shot.c_str(), VN_COMMENT_READ, comment);
     EXPECT_STREQ("subregion 1 2\nolder", comment);
 
     // Invalid arguments must not crash.
-    VN_constructPictureComment(path("none").c_str(), 0, comment);
-    VN_constructPictureComment(shot.c_str(), 7, comment);
+    VN_constructPictureComment(path("none").c_str(), VN_COMMENT_READ, comment);
+    VN_constructPictureComment(shot.c_str(), /*command=*/7, comment);
     EXPECT_STREQ("subregion 1 2\nolder", comment);
 
     memset(comment, 'c', sizeof comment);
-    VN_constructPictureComment(shot.c_str(), 1, comment);
+    VN_constructPictureComment(shot.c_str(), VN_COMMENT_ADD_REGION, comment);
     EXPECT_EQ(79u, strlen(comment));
 }

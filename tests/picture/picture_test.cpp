@@ -46,11 +46,11 @@ TEST_F(Picture, IsWrittenByteForByte)
 
     std::string expected = head();
     expected[103] = 0;
-    ASSERT_EQ(1, VN_pictureWrite(path("plain").c_str(), &two, nullptr));
+    ASSERT_EQ(1, VN_pictureWrite(path("plain").c_str(), &two, /*comment=*/nullptr));
     EXPECT_EQ(expected + text({0, 8, 2, 0xE0, 0x81, 10, 20, 30}), bytesOf(path("plain.pic")));
 
     two.alpha = alpha;
-    ASSERT_EQ(1, VN_pictureWrite(path("alpha.pic").c_str(), &two, nullptr));
+    ASSERT_EQ(1, VN_pictureWrite(path("alpha.pic").c_str(), &two, /*comment=*/nullptr));
     EXPECT_EQ(expected + text({1, 8, 2, 0xE0, 0, 8, 2, 0x10, 0x81, 10, 20, 30, 1, 1, 2}),
               bytesOf(path("alpha.pic")));
 }
@@ -113,14 +113,14 @@ TEST_F(Picture, ComesBackAsItWas)
     VN_Picture made = {width,           height, 0.5f, 2, 0, planes[0].data(), nullptr, planes[2].data(),
                        planes[3].data()};
 
-    ASSERT_EQ(1, VN_pictureWrite(path("made").c_str(), &made, nullptr));
+    ASSERT_EQ(1, VN_pictureWrite(path("made").c_str(), &made, /*comment=*/nullptr));
     ASSERT_EQ(1, VN_pictureRead(path("made").c_str(), &picture));
     EXPECT_EQ(planes[0], plane(picture.red));
     EXPECT_EQ(Bytes(width * height, 0), plane(picture.green)); // this plane was missing
     EXPECT_EQ(planes[2], plane(picture.blue));
     EXPECT_EQ(planes[3], plane(picture.alpha));
     EXPECT_EQ(0.5f, picture.ratio);
-    EXPECT_EQ(2, picture.fields);
+    EXPECT_EQ(VN_FIELD_EVEN, picture.fields);
 }
 
 // Packets in any order, unpacked ones, sample types that are read as bytes, and an icon at the end
@@ -194,7 +194,7 @@ TEST_F(Picture, TellsThatTheDiskIsFull)
     ASSERT_EQ(0, symlink("/dev/full", path("full.pic").c_str()));
 
     testing::internal::CaptureStderr();
-    EXPECT_EQ(0, VN_pictureWrite(path("full").c_str(), &made, nullptr));
+    EXPECT_EQ(0, VN_pictureWrite(path("full").c_str(), &made, /*comment=*/nullptr));
     EXPECT_EQ("Cannot finish writing full.pic: No space left on device\n\n",
               testing::internal::GetCapturedStderr());
 }
@@ -208,7 +208,7 @@ TEST_F(Picture, GoesThroughStandardStreams)
     const int output = dup(STDOUT_FILENO), input = dup(STDIN_FILENO);
     FILE *file = fopen(path("stream").c_str(), "wb+");
     dup2(fileno(file), STDOUT_FILENO);
-    const int written = VN_pictureWrite("-", &made, nullptr);
+    const int written = VN_pictureWrite("-", &made, /*comment=*/nullptr);
     dup2(output, STDOUT_FILENO);
 
     rewind(file);
@@ -244,7 +244,7 @@ TEST_F(Picture, FilesAreFoundWithAndWithoutTheirSuffix)
     };
     for (const auto &[name, mode, opened] : cases) {
         char *directory, *base;
-        FILE *file = VN_vantOpen(path(name).c_str(), ".pic", mode, &directory, &base, 1);
+        FILE *file = VN_vantOpen(path(name).c_str(), ".pic", mode, &directory, &base, /*report=*/1);
         ASSERT_NE(nullptr, file) << name;
         EXPECT_STREQ(opened, base);
         EXPECT_EQ(folder, directory);
@@ -255,7 +255,8 @@ TEST_F(Picture, FilesAreFoundWithAndWithoutTheirSuffix)
 
     char *base;
     testing::internal::CaptureStderr();
-    EXPECT_EQ(nullptr, VN_vantOpen(path("none").c_str(), ".pic", "rb", nullptr, &base, 1));
+    EXPECT_EQ(nullptr,
+              VN_vantOpen(path("none").c_str(), ".pic", "rb", /*directory=*/nullptr, &base, /*report=*/1));
     EXPECT_EQ(path("none") + ": No such file or directory\n", testing::internal::GetCapturedStderr());
     EXPECT_EQ(nullptr, base);
 }

@@ -75,7 +75,7 @@ TEST(Png, OtherReadersSeeTheSamePixels)
 
     const std::filesystem::path folder = std::filesystem::temp_directory_path();
     const std::string stem = (folder / ("png_test_" + std::to_string(getpid()))).string();
-    ASSERT_TRUE(writePng((stem + ".png").c_str(), width, height, pixels.data(), true));
+    ASSERT_TRUE(writePng((stem + ".png").c_str(), width, height, pixels.data(), /*onAllCores=*/true));
     ASSERT_EQ(0, runReader(stem + ".png", stem + ".raw"));
 
     std::ifstream file(stem + ".raw", std::ios::binary);

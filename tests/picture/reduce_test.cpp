@@ -24,7 +24,7 @@ class ReducedColours : public testing::Test
 
     vn_Palette reduced(int size, vn_GroupColour kind = VN_AVERAGE_PIXEL, int bits = 8) const
     {
-        vn_ColourCount count(bits, false);
+        vn_ColourCount count(bits, /*usesAlpha=*/false);
         count.add(*picture);
         return count.palette(size, kind);
     }
@@ -45,7 +45,7 @@ TEST_F(ReducedColours, StandForGroupsOfThem)
     EXPECT_EQ((std::multiset{13, 202}), reds(reduced(2)));
     EXPECT_EQ((std::multiset{16, 202}), reds(reduced(2, VN_CENTRE)));
     EXPECT_EQ((std::multiset{0, 10, 22, 200, 204}), reds(reduced(5))) << "no more colours than there are";
-    EXPECT_EQ(4, vn_colourCountOf(*picture, false));
+    EXPECT_EQ(4, vn_colourCountOf(*picture, /*usesAlpha=*/false));
 }
 
 TEST_F(ReducedColours, AreFewerBitsWhenThereAreTooMany)
@@ -77,13 +77,14 @@ TEST_F(ReducedColours, DitheringKeepsTheBrightness)
     vn_Palette palette;
     palette.entries = {{{0, 0, 0, 255}}, {{255, 255, 255, 255}}};
     vn_IndexedPicture mapped;
-    ASSERT_TRUE(vn_mapToPalette(*picture, palette, false, false, &mapped));
+    ASSERT_TRUE(vn_mapToPalette(*picture, palette, /*dithers=*/false, /*usesAlpha=*/false, &mapped));
     EXPECT_EQ(0, std::count(mapped.pixels.begin(), mapped.pixels.end(), 1));
-    ASSERT_TRUE(vn_mapToPalette(*picture, palette, true, false, &mapped));
+    ASSERT_TRUE(vn_mapToPalette(*picture, palette, /*dithers=*/true, /*usesAlpha=*/false, &mapped));
     EXPECT_NEAR(256, double(std::count(mapped.pixels.begin(), mapped.pixels.end(), 1)), 12);
 
     palette.entries[1].isSelected = true;
-    ASSERT_TRUE(vn_mapToPalette(*picture, palette, false, false, &mapped));
+    ASSERT_TRUE(vn_mapToPalette(*picture, palette, /*dithers=*/false, /*usesAlpha=*/false, &mapped));
     EXPECT_EQ(1024, std::count(mapped.pixels.begin(), mapped.pixels.end(), 1)) << "selected ones only";
-    EXPECT_FALSE(vn_mapToPalette(*picture, palette, false, false, &mapped, [](int) { return false; }));
+    EXPECT_FALSE(vn_mapToPalette(*picture, palette, /*dithers=*/false, /*usesAlpha=*/false, &mapped,
+                                 [](int) { return false; }));
 }

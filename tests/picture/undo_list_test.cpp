@@ -89,9 +89,9 @@ TEST_F(UndoList, LosesTheOldestStepsWhereRoomEnds)
 TEST_F(UndoList, ForgetsIndexesWithTheirPicture)
 {
     step(0, 'a');
-    step(1, 'b', 1, true);
+    step(1, 'b', 1, /*isOfIndexes=*/true);
     VN_startRemember(&list);
-    record(2, 'c', 1, true);
+    record(2, 'c', 1, /*isOfIndexes=*/true);
     record(3, 'd');
     VN_stopRemember(&list);
     VN_gamesUndo(&list);

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "core/anim/element_anim.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
 #include "sceneapi/database.h"
@@ -256,14 +257,14 @@ int QLN_sceneRender(const QLN_Scene *)
 
     const int type = fake.control["RenCtrlRenderType"], frame = fake.control["RenCtrlEndFrame"];
     const std::string name = fake.texts["RenCtrlRlePrefix"] + "." + std::to_string(frame);
-    if (type == 9) {
+    if (type == VN_RENDER_TRACER) {
         // The external ray tracer is the shell in these tests, and this script is its scene file.
         renderPicture(name + ".traced.pic");
         std::ofstream(fake.texts["RenCtrlMROutName"])
             << "touch '" << fake.texts["RenCtrlRlePrefix"] << "." << fake.control["RenCtrlStartFrame"]
             << ".pic'\n"
             << "mv '" << name << ".traced.pic' '" << name << ".pic'\n";
-    } else if (type < 4) {
+    } else if (type < VN_RENDER_BUILT_IN) {
         // A line from the left border through the middle to the right border
         const VN_Vector half = {1, 0.5, 1};
         vn_linInit(name.c_str(), &half);

@@ -51,7 +51,7 @@ class ToolWithScene : public ToolTest
     void open()
     {
         ASSERT_EQ(tool->open(), 1);
-        tool->_renderMethod = 4;
+        tool->_renderMethod = RENDER_BUILT_IN;
     }
 
     // Renders a part of the frame and checks that each pixel is at its place.
@@ -254,7 +254,7 @@ TEST_F(ToolWithScene, PicturesOfDepthsAreNamedAfterTheVersion)
 TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
 {
     open();
-    tool->_renderMethod = 9;
+    tool->_renderMethod = RENDER_RAY_TRACER;
     tool->_MRmotionBlurActive = 1;
     DK_IRect2 rect = tool->defaultRect(1);
     DK_Image image(rect);

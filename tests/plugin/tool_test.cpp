@@ -14,10 +14,10 @@ TEST_F(ToolAlone, ImageHasTheSizeOfTheChosenCamera)
         float scale;
         DK_IVector2 size;
     } cases[] = {
-        {"the host's camera", 0, 1, {640, 360}},
-        {"the scene", 1, 1, {101, 50}},
-        {"half a pixel counts as one", 1, 1.5f, {152, 75}},
-        {"typed in", 2, 0.5f, {30, 21}},
+        {"the host's camera", SIZE_OF_HOST, 1, {640, 360}},
+        {"the scene", SIZE_OF_SCENE, 1, {101, 50}},
+        {"half a pixel counts as one", SIZE_OF_SCENE, 1.5f, {152, 75}},
+        {"typed in", SIZE_TYPED, 0.5f, {30, 21}},
     };
     tool->_vantXres = 101;
     tool->_vantYres = 50;

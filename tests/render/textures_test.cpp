@@ -1,5 +1,6 @@
 #include "core/render/shading/texture_maps.h"
 
+#include "core/matter/texture_effects.h"
 #include "core/render/frame.h"
 #include "core/render/sample.h"
 #include "tests/render/render_scene.h"
@@ -16,7 +17,7 @@ class RenderTextures : public RenderScene
     static VN_RGBAI at(__VN_LclMap *texture, float u, float v, bool bilinear = false)
     {
         VN_RGBAI colour;
-        vn_BlookUp(u, v, texture, bilinear, &colour, 0, nullptr, nullptr);
+        vn_BlookUp(u, v, texture, bilinear, &colour);
         return colour;
     }
 };
@@ -27,7 +28,7 @@ TEST_F(RenderTextures, ReadEachPictureOnceForARender)
     __VN_LclMap *first = shownTexture("brick"), *second = shownTexture("brick");
     VN_stats = {};
     VN_materials();
-    VN_textures(1);
+    VN_textures(/*load=*/1);
     ASSERT_NE(nullptr, first->mapEntry);
     EXPECT_EQ(first->mapEntry, second->mapEntry);
     EXPECT_EQ(7 * 5, VN_stats.texels);
@@ -35,7 +36,7 @@ TEST_F(RenderTextures, ReadEachPictureOnceForARender)
     const uint8_t *texels = first->mapEntry->texels;
     std::filesystem::remove(path("brick.pic"));
     VN_materials();
-    VN_textures(1);
+    VN_textures(/*load=*/1);
     EXPECT_EQ(texels, first->mapEntry->texels) << "the next frame must not read it again";
 
     const uint8_t *corner = texels + 5 * 3 + 5 * 7 * 1; // column 3, row 1
@@ -54,7 +55,7 @@ TEST_F(RenderTextures, ShowTheirCropWindowAndAStandInWhenThePictureIsMissing)
     cropped->cropU[0] = 2, cropped->cropU[1] = 4;
     cropped->cropV[0] = 5, cropped->cropV[1] = 6;
     VN_materials();
-    VN_textures(1);
+    VN_textures(/*load=*/1);
     EXPECT_EQ(3, cropped->mapEntry->width);
     EXPECT_EQ(2, cropped->mapEntry->height);
     EXPECT_EQ(std::vector<int>({20, 50, 100, 200, 60}),
@@ -69,7 +70,7 @@ TEST_F(RenderTextures, ShowWhatADamagedFileStillHolds)
     std::filesystem::resize_file(path("wall.pic"), std::filesystem::file_size(path("wall.pic")) / 2);
     __VN_LclMap *texture = shownTexture("wall");
     VN_materials();
-    VN_textures(1);
+    VN_textures(/*load=*/1);
     const uint8_t *texels = texture->mapEntry->texels;
     const auto texel = [&](int x, int y) {
         const uint8_t *at = texels + 5 * (int64_t{4099} * y + x);
@@ -106,7 +107,7 @@ TEST_F(RenderTextures, RepeatFlipMirrorAndSwap)
         texture->uAlternate = int16_t(c.alternate);
         texture->uvSwap = int16_t(c.swap);
         VN_materials();
-        VN_textures(1);
+        VN_textures(/*load=*/1);
         const VN_RGBAI colour = at(texture, c.u, c.v);
         EXPECT_EQ(10 * c.column, colour.r) << c.what;
         EXPECT_EQ(10 * c.row, colour.g) << c.what;
@@ -118,7 +119,7 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     writePicture("brick", 4, 2);
     __VN_LclMap *texture = shownTexture("brick");
     VN_materials();
-    VN_textures(1);
+    VN_textures(/*load=*/1);
     EXPECT_FLOAT_EQ(10, at(texture, 1.5f / 4, 0.25f, true).r) << "the middle of a texel is its colour";
     EXPECT_FLOAT_EQ(15, at(texture, 2.0f / 4, 0.25f, true).r);
     EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, true).r) << "it ends there";
@@ -138,7 +139,7 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     vn_setTextureWindow(texture);
 
     VN_RGBAI colour, right, down;
-    vn_BlookUp(1.5f / 4, 0.25f, texture, 1, &colour, 1, &right, &down);
+    vn_BlookUp(1.5f / 4, 0.25f, texture, /*bilinear=*/1, &colour, /*neighbours=*/1, &right, &down);
     EXPECT_FLOAT_EQ(50, colour.i) << "half of the least and the most";
     EXPECT_FLOAT_EQ(173, right.a);
     EXPECT_FLOAT_EQ(55, down.i);
@@ -152,15 +153,15 @@ TEST_F(RenderTextures, CountColoursByWhatIsSeenOfThem)
         int masking, channel;
         float transparency, red; // between red 120 (opaque) and black (transparent)
     };
-    const Case cases[] = {{"blended by alpha", 1, 2, 0, 120},
-                          {"cut out by alpha", 3, 1, -1, 120},
-                          {"half clear without alpha", 3, 1, -0.5f, 80},
-                          {"clear by alpha", 3, 1, 1, 0},
-                          {"not by alpha", 3, 2, -1, 60}};
+    const Case cases[] = {{"blended by alpha", VN_MASK_ALPHA, VN_MASK_INTENSITY, 0, 120},
+                          {"cut out by alpha", VN_MASK_NONE, VN_MASK_ALPHA, -1, 120},
+                          {"half clear without alpha", VN_MASK_NONE, VN_MASK_ALPHA, -0.5f, 80},
+                          {"clear by alpha", VN_MASK_NONE, VN_MASK_ALPHA, 1, 0},
+                          {"not by alpha", VN_MASK_NONE, VN_MASK_INTENSITY, -1, 60}};
     writePicture("brick", 4, 2);
     __VN_LclMap *texture = shownTexture("brick");
     VN_materials();
-    VN_textures(1);
+    VN_textures(/*load=*/1);
     const uint8_t row[] = {120, 0, 0, 255, 60, 0, 0, 0, 0, 0, 80, 0, 0, 0, 40};
     std::copy(std::begin(row), std::end(row), texture->mapEntry->texels);
     for (const Case &c : cases) {

@@ -211,7 +211,7 @@ TEST_F(TracedPictures, ShowASignOnABoardThatGrowsIn)
     hide(master);
     addSurface("left", white, square(-1.5f, 1.4f), {{0, 1, 2, 3}}, group);
     instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, master);
     __VN_Model *right = addSurface("right", white, square(1.5f, 1.4f), {{0, 1, 2, 3}});
     addSurface("sign", red, square(1.5f, 1), {{0, 1, 2, 3}});
@@ -239,7 +239,7 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
     addSurface("road", asphalt, {{-4, -1, 0}, {4, -1, 0}, {4, 1, 0}, {-4, 1, 0}}, {{0, 1, 2, 3}}, group);
     instance->role = VN_ALGO_INSTANCE;
     for (__VN_Model *root : {group, instance})
-        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_instSetRelation(instance, group);
     const float turn = 1.3f;
     const VN_Vector size = {1, 1, 1}, angles = {0, 0, turn}, position = {};
@@ -295,8 +295,8 @@ TEST_F(TracedPictures, HaveNoSpecksOnALongThinBody)
     addBox(sides, {5.5f, 0.65f, 0}, {0.02f, 0.12f, 300});
     __VN_Model *rail = newModel("rail");
     VN_modelAddDefinition(rail, VN_MODELTYPE_MESH, meshOfFaces(sides));
-    VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
-    VN_materialAssociate(rail, addMaterial("paper"), 1, 0, 0);
+    VN_graflistAddData(list, rail, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_materialAssociate(rail, addMaterial("paper"), /*force=*/1, /*askProjection=*/0, /*method=*/0);
     light *sun = addLight(VN_LIGHT_INFINITE, {-0.5f, 0.45f, 0.3f});
     camera.position = {-2.5f, 1.4f, 7};
     camera.interest = {5.5f, 0.65f, 0};

@@ -84,7 +84,7 @@ class WorkedOut : public RenderedScene
                     planes[k].push_back(uint8_t(colour(x, y)[size_t(k)]));
         VN_Picture picture = {int16_t(width),   int16_t(height),  1,      VN_FIELD_BOTH, 0, planes[0].data(),
                               planes[1].data(), planes[2].data(), nullptr};
-        ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, nullptr));
+        ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, /*comment=*/nullptr));
     }
 
     // Adds a texture that replaces the colours of a surface.

@@ -53,7 +53,7 @@ TEST_F(Scenes, KeepTheAspectRatioThatTheirCameraIsGiven)
 
 TEST_F(Scenes, TellCamerasFromOtherElementsIfAsked)
 {
-    qln_verifyFlagClear(-1);
+    qln_verifyFlagClear(/*bits=*/-1);
     add(other, VN_modelAllocate("cube"));
     const QLN_Elem model = {other.dictIndex, other.chapIds.id[VN_CHAP_MODELS], 0, -1, 0};
     const QLN_Elem interest = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 1, -1, 0};

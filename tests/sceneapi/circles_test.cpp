@@ -52,7 +52,7 @@ TEST_F(Circles, OfInstancesAreLoadedEvaluatedAndExpanded)
     ASSERT_NE(loaded, nullptr);
     qln_inScene(&scene, [=] {
         EXPECT_EQ(VN_modelMasterFromInstance(loaded->son), loaded);
-        VN_sceneUpdateItems(1, 1, nullptr, 1);
+        VN_sceneUpdateItems(1, /*unused=*/1, /*camera=*/nullptr, /*copyBack=*/1);
 
         __VN_Model *expansion =
             VN_modelExpandAllWithoutGeometry(loaded, nullptr, VN_SHOW_PARTS, VN_EXPAND_INSTANCES);
@@ -84,7 +84,7 @@ TEST_F(Circles, OfParentsAreBroken)
     QLN_sceneLoad(&shots, "s", &scene);
     EXPECT_NE(model(scene, "free"), nullptr);
     qln_inScene(&scene, [&] {
-        VN_sceneUpdateItems(1, 1, nullptr, 1);
+        VN_sceneUpdateItems(1, /*unused=*/1, /*camera=*/nullptr, /*copyBack=*/1);
         EXPECT_STREQ(VN_graflistFault(vn_currentGrafList()), nullptr);
         return 0;
     });

@@ -12,6 +12,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/chain_types.h"
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "sceneapi/chain.h"
@@ -95,7 +96,7 @@ TEST_F(Constraints, LimitsHoldAModelBack)
     int type = -1, coordSys = -1;
     float radius = -1, x = 0, y = 0, z = 0;
     EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimType(&other, &reference, &model, &type)) << said();
-    EXPECT_EQ(1, type);
+    EXPECT_EQ(1, type) << "a box";
     EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimCoordSys(&other, &reference, &model, &coordSys));
     EXPECT_EQ(QLN_COORDSYS_GLOBAL, coordSys);
     EXPECT_EQ(VN_ERR_ERROR, QLN_modelRelationGetCnsPosLimRadius(&other, &reference, &model, &radius));
@@ -111,7 +112,7 @@ TEST_F(Constraints, LimitsHoldAModelBack)
     EXPECT_EQ(2, positionOf(model).x);
     EXPECT_EQ(9, positionOf(model).y);
 
-    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimType(&other, &reference, &model, 0));
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimType(&other, &reference, &model, /*type=*/0));
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimRadius(&other, &reference, &model, 5)) << said();
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
                                          {0, 9, 0, 0}));
@@ -183,7 +184,7 @@ TEST_F(Constraints, TheRightOnesAreMadeForTheRightModels)
 
     QLN_Vector bones[] = {{0, 0, 0, 0}, {4, 1, 0, 0}};
     QLN_Elem chain, joint;
-    ASSERT_EQ(0, QLN_chainCreateByPosition(&other, 0, bones, 2, bones, &chain)) << said();
+    ASSERT_EQ(0, QLN_chainCreateByPosition(&other, /*kind=*/0, bones, 2, bones, &chain)) << said();
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &chain, &joint));
     EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateCnsPosLim(&other, &model, &joint));
     EXPECT_EQ(VN_ERR_ERROR, qln_modelRelationCreateCnsTang(&other, &curve, &chain));
@@ -324,7 +325,7 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
 {
     const QLN_Vector bones[] = {{0, 0, 0, 0}, {4, 1, 0, 0}, {8, 0, 0, 0}, {12, 1, 0, 0}}, noTurn = {};
     QLN_Elem root, limbs[6], back;
-    ASSERT_EQ(0, QLN_chainCreateByPosition(&other, 0, &noTurn, 4, bones, &root)) << said();
+    ASSERT_EQ(0, QLN_chainCreateByPosition(&other, /*kind=*/0, &noTurn, 4, bones, &root)) << said();
     limbs[0] = root;
     for (int i = 0; i < 4; ++i)
         ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1])) << i << said();
@@ -345,7 +346,7 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     EXPECT_EQ(limbs[1].elemid, back.elemid);
     EXPECT_EQ(3, nbJoints);
     EXPECT_EQ(0, QLN_chainGetType(&other, &limbs[1], &type)) << said();
-    EXPECT_EQ(30, type);
+    EXPECT_EQ(VN_CHAIN_PLANAR, type);
 
     float x = -7, y = -7, z = -7;
     EXPECT_EQ(VN_ERR_NO_GOAL, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
@@ -372,13 +373,13 @@ TEST_F(Constraints, ChainsAreMadeOfTurnsAndLengths)
     const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 90, 0}, {0, 0, -90, 0}}, start = {1, 0, 0, 0};
     const float lengths[] = {3, -2}, tooShort[] = {3, 0.1f};
     QLN_Elem root, joint, effector;
-    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, lengths, &root)) << said();
+    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, /*kind=*/1, &start, 3, turns, lengths, &root)) << said();
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &root, &joint));
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &joint));
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &effector));
     EXPECT_NEAR(3, positionOf(effector).x, 1e-3);
     EXPECT_NEAR(3, positionOf(effector).y, 1e-3);
-    EXPECT_EQ(VN_ERR_ERROR, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, tooShort, &root));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_chainCreateByRotation(&other, /*kind=*/1, &start, 3, turns, tooShort, &root));
 }
 
 } // namespace

@@ -77,7 +77,7 @@ TEST_F(Corners, HaveColoursAndCoordinatesOfTheirOwn)
     QLN_DVector result[2];
     ASSERT_EQ(0, qln_polyCtrlVertexSetNormals(&other, &plate, 1, corners, &up)) << said();
     ASSERT_EQ(0, QLN_meshGetNormalsFlag(&other, &plate, &normals));
-    EXPECT_EQ(2, normals);
+    EXPECT_EQ(QLN_NORMALS_KEPT, normals);
     ASSERT_EQ(0, qln_polyCtrlVertexGetNormals(&other, &plate, 2, corners, result));
     EXPECT_EQ(1, result[0].y);
     EXPECT_EQ(0, result[1].y);

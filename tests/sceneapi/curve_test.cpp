@@ -45,7 +45,9 @@ class Shapes : public Models
             ring.push_back(
                 {std::cos(i * 6.2831853 / count), std::sin(i * 6.2831853 / count), 0, 1.0 + i % 2});
         QLN_Elem made;
-        EXPECT_EQ(0, QLN_nurbsCurveCreate(&other, 3, 0, closed, count, ring.data(), &made)) << said();
+        EXPECT_EQ(0, QLN_nurbsCurveCreate(&other, /*degree=*/3, VN_KNOTS_UNIFORM, closed, count, ring.data(),
+                                          &made))
+            << said();
         return made;
     }
 
@@ -59,23 +61,24 @@ TEST_F(Shapes, SplinesRunThroughTheirVertices)
     float length = 0;
     ASSERT_EQ(0, QLN_curveGetClosed(&other, &line, &closed)) << said();
     EXPECT_EQ(0, closed);
-    ASSERT_EQ(0, QLN_curveGetLength(&other, &line, QLN_GEOM_ORIGINAL, 0, &length));
+    ASSERT_EQ(0, QLN_curveGetLength(&other, &line, QLN_GEOM_ORIGINAL, /*index=*/0, &length));
     EXPECT_NEAR(10, length, 1e-3);
     EXPECT_EQ(6, keys(cardinal));
-    EXPECT_EQ(4, keys(spline(VN_SPLINETYPE_BSPLINE, true)));
+    EXPECT_EQ(4, keys(spline(VN_SPLINETYPE_BSPLINE, /*closed=*/true)));
     QLN_DVector evaluated;
     for (int i = 0; i < 4; ++i) {
-        ASSERT_EQ(0, QLN_curveEvalPosition(&other, &cardinal, QLN_GEOM_ORIGINAL, 0, i, &evaluated)) << said();
+        ASSERT_EQ(0, QLN_curveEvalPosition(&other, &cardinal, QLN_GEOM_ORIGINAL, /*index=*/0, i, &evaluated))
+            << said();
         EXPECT_NEAR(row[i].x, evaluated.x, 1e-4) << i;
     }
-    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &line, QLN_GEOM_ORIGINAL, 0, 0.5, &evaluated));
+    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &line, QLN_GEOM_ORIGINAL, /*index=*/0, 0.5, &evaluated));
     EXPECT_NEAR(3, evaluated.x, 1e-4);
 
     const QLN_Elem box = cube();
     EXPECT_EQ(VN_ERR_ERROR, QLN_curveGetClosed(&other, &box, &closed));
     EXPECT_EQ(QLN_ERR_ELEMENT_KIND,
               QLN_curveEvalPosition(&other, &box, QLN_GEOM_ORIGINAL, /*index=*/0, 0, &evaluated));
-    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_splineEdit(&other, &box, 0, /*closed=*/0, 4, row));
+    EXPECT_EQ(QLN_ERR_ELEMENT_KIND, QLN_splineEdit(&other, &box, VN_SPLINETYPE_LINEAR, /*closed=*/0, 4, row));
 }
 
 TEST_F(Shapes, SamplesKeepTheirSpacingWhereACurveEnds)
@@ -96,7 +99,7 @@ TEST_F(Shapes, SamplesKeepTheirSpacingWhereACurveEnds)
                                      QLN_COORDSYS_GLOBAL, 11, result, &count));
     EXPECT_EQ(0, count);
 
-    const QLN_Elem ring = nurbs(true, 8);
+    const QLN_Elem ring = nurbs(/*closed=*/true, 8);
     ASSERT_EQ(0, QLN_curveGetSamples(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0, 0, 1000,
                                      QLN_COORDSYS_LOCAL, 11, result, &count));
     EXPECT_EQ(11, count);
@@ -148,7 +151,8 @@ TEST_F(Shapes, KeepTheirPointsWhenTheyAreOpenedAndClosed)
     const int degree[] = {3, 3}, counts[] = {6, 5};
     const short open[] = {0, 0};
     QLN_Elem surface;
-    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, open, counts, grid, &surface)) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, VN_KNOTS_UNIFORM, open, counts, grid, &surface))
+        << said();
 
     constexpr int BY_ITS_FUNCTION = 0;
     const struct {
@@ -158,7 +162,7 @@ TEST_F(Shapes, KeepTheirPointsWhenTheyAreOpenedAndClosed)
     } cases[] = {
         {"b-spline", spline(VN_SPLINETYPE_BSPLINE), BY_ITS_FUNCTION},
         {"b-spline, by its attribute", spline(VN_SPLINETYPE_BSPLINE), VN_FCV_SPLINE_CLOSED},
-        {"NURBS curve", nurbs(false, 6), VN_FCV_CURVE_CLOSED},
+        {"NURBS curve", nurbs(/*closed=*/false, 6), VN_FCV_CURVE_CLOSED},
         {"surface in U", surface, VN_FCV_SURFACE_CLOSED_U},
         {"surface in V", surface, VN_FCV_SURFACE_CLOSED_V},
     };
@@ -189,7 +193,7 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
     const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
     const auto length = [&](const QLN_Elem &of) {
         float result = -1;
-        EXPECT_EQ(0, QLN_curveGetLength(&other, &of, QLN_GEOM_ORIGINAL, 0, &result)) << said();
+        EXPECT_EQ(0, QLN_curveGetLength(&other, &of, QLN_GEOM_ORIGINAL, /*index=*/0, &result)) << said();
         return result;
     };
     EXPECT_NEAR(10, length(curve), 0.01);
@@ -212,7 +216,7 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
 
 TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
 {
-    const QLN_Elem curve = nurbs(false);
+    const QLN_Elem curve = nurbs(/*closed=*/false);
     int count = 0;
     ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &curve, &count)) << said();
     ASSERT_EQ(6, count);
@@ -232,25 +236,27 @@ TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
     ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 99, &end));
     EXPECT_NEAR(-1, end.y / end.w, 1e-6);
     ASSERT_EQ(0, QLN_curveEvalTangent(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 1, &tangent));
-    ASSERT_EQ(
-        0, QLN_nurbsCurveEvalDerivative(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, 1, 1, &derivative));
+    ASSERT_EQ(0, QLN_nurbsCurveEvalDerivative(&other, &curve, QLN_GEOM_ORIGINAL, /*index=*/0, /*order=*/1, 1,
+                                              &derivative));
     EXPECT_EQ(tangent.x, derivative.x);
 }
 
 TEST_F(Shapes, ClosedCurvesGoRound)
 {
-    const QLN_Elem ring = nurbs(true, 8);
+    const QLN_Elem ring = nurbs(/*closed=*/true, 8);
     int count = 0;
     ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &ring, &count));
     ASSERT_EQ(9, count);
     std::vector<double> knots(count);
-    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &ring, QLN_GEOM_ORIGINAL, 0, count, knots.data()));
+    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0, count, knots.data()));
     const double range = knots.back() - knots.front();
     QLN_DVector once, ahead, behind;
-    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range / 4, &once));
-    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range * 1.25, &ahead));
-    ASSERT_EQ(0,
-              QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] - range * 0.75, &behind));
+    ASSERT_EQ(
+        0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0, knots[0] + range / 4, &once));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0, knots[0] + range * 1.25,
+                                       &ahead));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0, knots[0] - range * 0.75,
+                                       &behind));
     EXPECT_NEAR(once.x, ahead.x, 1e-9);
     EXPECT_NEAR(once.y, behind.y, 1e-9);
 
@@ -258,15 +264,15 @@ TEST_F(Shapes, ClosedCurvesGoRound)
     ASSERT_EQ(0, QLN_nurbsCurveShiftParameterization(&other, &ring, -1)) << said();
     EXPECT_NEAR(last.x, vertex(ring, QLN_GEOM_ORIGINAL, 0).x, 1e-6);
     // The curve itself must be unchanged: what was at a quarter of its range is now one span of eight further.
-    ASSERT_EQ(0,
-              QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range * 3 / 8, &ahead));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, /*index=*/0,
+                                       knots[0] + range * 3 / 8, &ahead));
     EXPECT_NEAR(once.x, ahead.x, 1e-6);
     EXPECT_NEAR(once.y, ahead.y, 1e-6);
 }
 
 TEST_F(Shapes, CurvesBecomeCompatibleWhereTheyStand)
 {
-    const QLN_Elem curves[] = {nurbs(false, 4), nurbs(false, 7)};
+    const QLN_Elem curves[] = {nurbs(/*closed=*/false, 4), nurbs(/*closed=*/false, 7)};
     QLN_DVector before, after, points[4];
     ASSERT_EQ(0, QLN_modelGetVertices(&other, &curves[0], QLN_GEOM_ORIGINAL, /*index=*/0, 4, points));
     for (QLN_DVector &point : points)
@@ -297,17 +303,18 @@ TEST_F(Shapes, SurfacesLieOverTheirGrids)
     const int degree[] = {3, 3}, counts[] = {4, 5}, types[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL};
     const short closed[] = {0, 1}, open[] = {0, 0};
     QLN_Elem surface, patch;
-    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, closed, counts, grid, &surface)) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, VN_KNOTS_UNIFORM, closed, counts, grid, &surface))
+        << said();
     int u = 0, v = 0;
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbKnots(&other, &surface, &u, &v));
     EXPECT_EQ(std::pair(6, 6), std::pair(u, v));
     const double knots[] = {0, 0, 0, 3, 3, 3};
     double result[6];
-    ASSERT_EQ(
-        0, QLN_nurbsSurfaceSetKnots(&other, &surface, QLN_GEOM_ORIGINAL, /*index=*/0, 6, 0, knots, nullptr))
+    ASSERT_EQ(0, QLN_nurbsSurfaceSetKnots(&other, &surface, QLN_GEOM_ORIGINAL, /*index=*/0, 6, /*nbKnotsV=*/0,
+                                          knots, nullptr))
         << said();
-    ASSERT_EQ(
-        0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, /*index=*/0, 6, 0, result, nullptr));
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, /*index=*/0, 6, /*nbKnotsV=*/0,
+                                          result, nullptr));
     EXPECT_EQ(3, result[5]);
     const VN_Dvector corner = VN_nurbsSrfValue(static_cast<VN_NurbsSrf *>(record(surface)->data[0]), 3, 0);
     EXPECT_NEAR(3, corner.x, 1e-6);

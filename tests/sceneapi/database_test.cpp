@@ -79,9 +79,11 @@ TEST_F(Databases, SayWhereNobodyMayLook)
         const auto saysWhy = [] {
             return std::exchange(said(), "").find("Permission denied") != std::string::npos;
         };
-        const bool isLoadTold = QLN_databaseLoad(path("hers/db").c_str(), &database) == 40 && saysWhy();
+        const bool isLoadTold =
+            QLN_databaseLoad(path("hers/db").c_str(), &database) == VN_ERR_NOT_A_DATABASE && saysWhy();
         const bool isNewTold =
-            QLN_databaseNew(folder.c_str(), "hers", /*writeList=*/0, &database) == 41 && saysWhy();
+            QLN_databaseNew(folder.c_str(), "hers", /*writeList=*/0, &database) == VN_ERR_CREATE_DATABASE &&
+            saysWhy();
         _exit(isOther && isLoadTold && isNewTold ? 0 : 1);
     }
     int status = -1;
@@ -182,15 +184,15 @@ TEST_F(Databases, AFolderWithoutScenesAndModelsIsAShaderLibrary)
     write("shaders/LIGHT_SHADERS/Chapter.rsrc", "VERSIONS 4");
     int shaders, shots = makeDatabase("shots");
     ASSERT_EQ(0, QLN_databaseLoad(path("shaders").c_str(), &shaders)) << said();
-    EXPECT_EQ(2, VN_dbdir.dbs[shaders - 1]->type);
+    EXPECT_EQ(VN_DB_SHADER_LIBRARY, VN_dbdir.dbs[shaders - 1]->type);
     EXPECT_EQ(0, QLN_databaseLoad(path("shots").c_str(), &shots));
-    EXPECT_EQ(1, VN_dbdir.dbs[shots - 1]->type);
+    EXPECT_EQ(VN_DB_SCENES, VN_dbdir.dbs[shots - 1]->type);
 }
 
 // A failed open returns 0. The numbers of removed databases are invalid, too.
 TEST_F(Databases, NumbersOfNoDatabaseAreRefused)
 {
-    qln_verifyFlagClear(-1);
+    qln_verifyFlagClear(/*bits=*/-1);
     const int shots = makeDatabase("shots");
     VN_DbInfo *db = nullptr;
     for (const int wrong : {0, -1, shots + 1, 1 << 30}) {
@@ -349,15 +351,15 @@ TEST_F(Databases, VersionsAndLocksOfElements)
     EXPECT_EQ(VN_ERR_NO_VERSION, QLN_dbElemGetVersionInfo(shots, "MODELS", "ball", &oldest, &latest, &count));
     EXPECT_EQ(-1, latest);
 
-    char *name = QLN_dbElemGetVersionName("cube.7-0", 0);
+    char *name = QLN_dbElemGetVersionName("cube.7-0", /*version=*/0);
     EXPECT_STREQ("cube.1-0", name);
     free(name);
 
     EXPECT_EQ(0, QLN_dbElemIsLocked(shots, "MODELS", "cube.2-0"));
-    EXPECT_EQ(0, QLN_dbElemSetLock(shots, "MODELS", "cube.2-0", 1));
+    EXPECT_EQ(0, QLN_dbElemSetLock(shots, "MODELS", "cube.2-0", /*lock=*/1));
     EXPECT_EQ(1, QLN_dbElemIsLocked(shots, "MODELS", "cube.2-0"));
     EXPECT_EQ(1, QLN_dbElemIsLocked(shots, "MODELS", "ball.1-0"));
-    EXPECT_EQ(VN_ERR_LOCK, QLN_dbElemSetLock(shots, "MODELS", "ball.1-0", 1));
+    EXPECT_EQ(VN_ERR_LOCK, QLN_dbElemSetLock(shots, "MODELS", "ball.1-0", /*lock=*/1));
 }
 
 } // namespace

@@ -116,7 +116,7 @@ TEST_F(Deformers, ShapesFollowEachOtherInTime)
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_modelRemoveShape(&other, &model, 3));
     EXPECT_EQ(0, QLN_modelRemoveShape(&other, &model, 2)) << said();
     EXPECT_EQ(0, QLN_modelRemoveShape(&other, &model, 1)) << said();
-    EXPECT_EQ(QLN_ERR_NO_SHAPES, QLN_modelSetShapeAnimMode(&other, &model, 1));
+    EXPECT_EQ(QLN_ERR_NO_SHAPES, QLN_modelSetShapeAnimMode(&other, &model, /*mode=*/1));
     EXPECT_EQ(0, QLN_modelFcurveGetShapeInterpolation(&other, &model, curves));
     EXPECT_EQ(-1, curves[0].elemid);
 }
@@ -127,10 +127,10 @@ TEST_F(Deformers, ShapesAreMixedAsTheClientSays)
     ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 0, 8, raised(0).data(), &shape)) << said();
     ASSERT_EQ(QLN_ERR_COUNT, QLN_modelAddShape(&other, &model, 2, 7, raised(6).data(), &shape));
     EXPECT_EQ(1, vertex(model, QLN_GEOM_ORIGINAL, 7).w);
-    EXPECT_EQ(0, QLN_modelSetShapeInterpolation(&other, &model, 2));
-    EXPECT_EQ(0, QLN_modelSetShapeAnimMode(&other, &model, 1));
+    EXPECT_EQ(0, QLN_modelSetShapeInterpolation(&other, &model, VN_SHAPES_WEIGHTED));
+    EXPECT_EQ(0, QLN_modelSetShapeAnimMode(&other, &model, /*mode=*/1));
     EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &result));
-    EXPECT_EQ(2, result);
+    EXPECT_EQ(VN_SHAPES_WEIGHTED, result);
     EXPECT_EQ(0, QLN_modelGetShapeAnimMode(&other, &model, &result));
     EXPECT_EQ(1, result);
     EXPECT_NEAR(6, heightAt(2), 1e-3);
@@ -153,7 +153,8 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
 
     const std::vector<QLN_DVector> low = {rest[0], rest[3]}, high = {{0, 8, 0, 1}, {0, 9, 0, 1}};
     int key = -1, count = 0;
-    EXPECT_EQ(QLN_ERR_NO_CLUSTER_KEYS, QLN_modelSetClusterInterpolation(&other, &model, &cluster, 0));
+    EXPECT_EQ(QLN_ERR_NO_CLUSTER_KEYS,
+              QLN_modelSetClusterInterpolation(&other, &model, &cluster, VN_SHAPES_LINEAR));
     ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &model, &cluster, 2, 2, high.data(), &key)) << said();
     ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key)) << said();
     EXPECT_EQ(0, key);

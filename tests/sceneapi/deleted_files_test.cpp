@@ -82,7 +82,7 @@ TEST_F(DeletedFiles, OnlyTheDescriptionIfSoWished)
 
 TEST_F(DeletedFiles, LockedScenesStay)
 {
-    ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "second.1-0", 1));
+    ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "second.1-0", /*lock=*/1));
     EXPECT_EQ(VN_ERR_DELETE_SCENE, QLN_sceneDelete(&shots, "second.1-0", /*sceneOnly=*/0));
     EXPECT_TRUE(exists("shots/SCENES/second.1-0.dsc"));
     EXPECT_TRUE(exists(ball));
@@ -91,12 +91,12 @@ TEST_F(DeletedFiles, LockedScenesStay)
 // If a locked scene is selected together with another one, its files must stay, too.
 TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
 {
-    ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "first.1-0", 1));
+    ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "first.1-0", /*lock=*/1));
     const TemporaryValue askNothing(VN_dbtStandalone, 1);
     VN_ChapIds ids;
     VN_ElemDict from;
     VN_elemdictInit(&from);
-    VN_elemdictLoadChapters(&from, &ids, 0);
+    VN_elemdictLoadChapters(&from, &ids, /*isScene=*/0);
     VN_DbInfo *db = VN_dbdir.dbs[shots - 1];
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
@@ -104,9 +104,10 @@ TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
     VN_ElemList *list = &from.chapters[chapters::scenes];
     ASSERT_EQ(1,
               VN_dbMBuildElemDictFromName("second.1-0", db, &from, list, chapters::scenes, /*trySuffix=*/1));
-    VN_DbListNode *locked = VN_dbScnGetListNode("first.1-0", nullptr, /*cutSuffix=*/1);
+    VN_DbListNode *locked = VN_dbScnGetListNode("first.1-0", /*extra=*/nullptr, /*cutSuffix=*/1);
     locked->mode = 0444;
-    VN_elemlistAddElem(list, locked, nullptr, nullptr, 0, -1, /*makeGroups=*/1, /*reuseSlot=*/0);
+    VN_elemlistAddElem(list, locked, /*data=*/nullptr, /*grafNode=*/nullptr, /*sceneId=*/0, /*dscId=*/-1,
+                       /*makeGroups=*/1, /*reuseSlot=*/0);
     __VN_Textnode entries[3] = {};
     entries[0].selected = entries[1].selected = 1;
     entries[1].value = 1;
@@ -117,7 +118,7 @@ TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
     VN_dbMSceneFilesMoveDel(db, nullptr, &from, nullptr, list, nullptr, &picked, /*copy=*/0, /*del=*/1,
                             /*pics=*/0, /*scn=*/0, /*remote=*/0, /*ask=*/0, /*force=*/0, /*rename=*/0,
                             nullptr);
-    VN_elemdictDispose(&from, 0);
+    VN_elemdictDispose(&from, /*keepSelectedNodes=*/0);
     EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
     EXPECT_TRUE(exists("shots/SCENES/first.1-0.dsc"));
     EXPECT_TRUE(exists(car));
@@ -180,7 +181,7 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
         VN_ElemDict from, to;
         for (VN_ElemDict *dict : {&from, &to}) {
             VN_elemdictInit(dict);
-            VN_elemdictLoadChapters(dict, &ids, 0);
+            VN_elemdictLoadChapters(dict, &ids, /*isScene=*/0);
         }
         VN_DbInfo *src = VN_dbdir.dbs[shots - 1], *dst = VN_dbdir.dbs[props - 1];
         VN_dbSetChapter(src, "SCENES");
@@ -194,8 +195,8 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
                                           /*scn=*/0, /*remote=*/0, /*ask=*/0, /*force=*/0,
                                           /*rename=*/0, copy ? "copied" : "moved"));
         VN_textListDispose(&picked);
-        VN_elemdictDispose(&from, 0);
-        VN_elemdictDispose(&to, 0);
+        VN_elemdictDispose(&from, /*keepSelectedNodes=*/0);
+        VN_elemdictDispose(&to, /*keepSelectedNodes=*/0);
 
         EXPECT_EQ(copy != 0, exists("shots/SCENES/second.1-0.dsc"));
         EXPECT_TRUE(exists(copy ? "props/SETUP_VANT/copied.1-0.sts" : "props/SETUP_VANT/moved.1-0.sts"));

@@ -47,7 +47,7 @@ VN_Mesh *triangle(float size)
 TEST_F(Scenes, GetModelsWithAndWithoutGeometry)
 {
     QLN_Elem empty, shaped;
-    ASSERT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_MESH, &empty));
+    ASSERT_EQ(1, qln_elemCreateModel(&other, /*geometry=*/nullptr, VN_MODELTYPE_MESH, &empty));
     VN_Mesh *mesh = triangle(1);
     ASSERT_EQ(1, qln_elemCreateModel(&other, mesh, VN_MODELTYPE_MESH, &shaped));
     EXPECT_EQ(other.dictIndex, shaped.ed);
@@ -55,7 +55,7 @@ TEST_F(Scenes, GetModelsWithAndWithoutGeometry)
     __VN_Elem *elem;
     ASSERT_EQ(0, QLN_elemQLN2VANT(&shaped, &elem));
     EXPECT_EQ(mesh, vn_modelOf(elem)->definition);
-    EXPECT_EQ(0, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_MESH, nullptr));
+    EXPECT_EQ(0, qln_elemCreateModel(&other, /*geometry=*/nullptr, VN_MODELTYPE_MESH, nullptr));
     EXPECT_TRUE(isCurrent(own));
 }
 
@@ -191,7 +191,8 @@ TEST_F(Scenes, FreezeKeepsWhatFormulasHaveMade)
     add(other, ball);
     QLN_Elem handle, formula;
     ASSERT_EQ(0, QLN_sceneGetModels(&other, 1, &handle));
-    ASSERT_EQ(0, QLN_expressionCreate(&other, &handle, "G.etrnx", 0, nullptr, nullptr, "Fc", &formula))
+    ASSERT_EQ(
+        0, QLN_expressionCreate(&other, &handle, "G.etrnx", /*nbvars=*/0, nullptr, nullptr, "Fc", &formula))
         << said();
     const auto show = [](int frame) {
         VN_sceneFrameUpdate(frame);
@@ -205,8 +206,8 @@ TEST_F(Scenes, FreezeKeepsWhatFormulasHaveMade)
     EXPECT_EQ(position, ball->trans.x);
 }
 
-// A program needn't evaluate the scene before it reads or freezes it. The other formulas go on adding, one of them to the same
-// axis.
+// A program needn't evaluate the scene before it reads or freezes it. The other formulas go on adding, one of them
+// to the same axis.
 TEST_F(Scenes, ADeletedFormulaLeavesTheUsersValue)
 {
     __VN_Model *ball = VN_modelAllocate("ball"), *son = VN_modelAllocate("son");
@@ -215,7 +216,7 @@ TEST_F(Scenes, ADeletedFormulaLeavesTheUsersValue)
     QLN_Elem handle, high, higher, wide;
     ASSERT_EQ(0, QLN_sceneGetModels(&other, 1, &handle));
     const auto create = [&](const char *track, const char *formula, QLN_Elem *made) {
-        return QLN_expressionCreate(&other, &handle, track, 0, nullptr, nullptr, formula, made);
+        return QLN_expressionCreate(&other, &handle, track, /*nbvars=*/0, nullptr, nullptr, formula, made);
     };
     ASSERT_EQ(0, create("etrny", "ball.etrny + 3", &high)) << said();
     ASSERT_EQ(0, create("G.etrny", "ball.G.etrny + 7", &higher)) << said();
@@ -256,7 +257,7 @@ TEST_F(Scenes, FreezeEndsQuickStretches)
     });
     ASSERT_EQ(0, QLN_sceneFreeze(&other));
     qln_inScene(&other, [&] {
-        EXPECT_FALSE(VN_QuickStretchGetElem(ball, nullptr, &data));
+        EXPECT_FALSE(VN_QuickStretchGetElem(ball, /*index=*/nullptr, &data));
         return 0;
     });
 }
@@ -267,7 +268,7 @@ TEST_F(Scenes, FreezeReleasesSkins)
     const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}, position = {0, 0, 0, 0};
     const float lengths[] = {3, 3, 3};
     QLN_Elem root;
-    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, VN_CHAIN_PLANAR, &position, 3, turns, lengths, &root))
+    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, /*kind=*/1, &position, 3, turns, lengths, &root))
         << said();
     __VN_Elem *elem;
     __VN_Model *chain;
@@ -294,7 +295,7 @@ TEST_F(Scenes, FreezeReleasesSkins)
         };
         VN_modelCreateParent(node(chain->son), node(tube), VN_LEAVE_FATHER);
         tube->envRole = VN_ENV_FLEXIBLE;
-        VN_envelopSkelAssign(tube, chain, 100, VN_ASSMTHD_NEAREST);
+        VN_envelopSkelAssign(tube, chain, /*levels=*/100, VN_ASSMTHD_NEAREST);
         VN_sceneFrameUpdate(1);
         rest = corners();
         const VN_Vector turn = {0, 0, 0.5f};

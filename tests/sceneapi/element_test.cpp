@@ -22,13 +22,13 @@ class Elements : public Scenes
     void SetUp() override
     {
         Scenes::SetUp();
-        qln_verifyFlagClear(-1);
+        qln_verifyFlagClear(/*bits=*/-1);
         VN_DbListNode *node = VN_dbListNodeAllocate();
         node->name = strdup("cube");
         node->fullName = VN_dbFormatFullName(node);
         dict = VN_elemDicts[other.dictIndex];
         const int models = other.chapIds.id[VN_CHAP_MODELS];
-        const int index = VN_elemdictAddElem(dict, models, node, nullptr, nullptr, 0, -1);
+        const int index = VN_elemdictAddElem(dict, models, node);
         QLN_elemInit(&cube, other.dictIndex, models, index, -1);
         elem = VN_elemdictGetElem(dict, models, index);
     }
@@ -64,7 +64,7 @@ TEST_F(Elements, AreCheckedOnlyWhenAskedFor)
     const QLN_Elem outside = {cube.ed, cube.chapid, 99, -1, 0}, nowhere = {cube.ed, 40, 0, -1, 0};
     EXPECT_EQ(0, qln_elementVerify(&own, nullptr));
 
-    EXPECT_EQ(0, QLN_verifyFlagSet(QLN_VERIFY_ELEMENTS, 1));
+    EXPECT_EQ(0, QLN_verifyFlagSet(QLN_VERIFY_ELEMENTS, /*on=*/1));
     EXPECT_EQ(0, qln_elementVerify(&other, &cube));
     EXPECT_EQ(QLN_ERR_SCENE, qln_elementVerify(nullptr, &cube));
     EXPECT_EQ(VN_ERR_ELEMENT, qln_elementVerify(&other, nullptr));
@@ -90,7 +90,7 @@ TEST_F(Elements, TellQuietlyWhetherTheyExist)
 
     EXPECT_EQ("", said());
     EXPECT_EQ(0, VN_errorGetFilter());
-    EXPECT_EQ(0, qln_verifyFlagGet(-1));
+    EXPECT_EQ(0, qln_verifyFlagGet(/*bits=*/-1));
 }
 
 // The function looks up only what the caller asks for, and stops at the first error.

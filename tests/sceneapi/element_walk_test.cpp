@@ -71,8 +71,9 @@ TEST_F(Walk, SeveralVersionsAreToldApartByTheFullName)
 {
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
     for (const char *name : {"lib-red.1-0", "lib-red.2-0", "blue.1-0"})
-        VN_elemdictAddElem(dict, chapters::materials, VN_dbScnGetListNode(name, nullptr, /*cutSuffix=*/0),
-                           nullptr, nullptr, 0, -1);
+        VN_elemdictAddElem(dict, chapters::materials,
+                           VN_dbScnGetListNode(name, /*extra=*/nullptr, /*cutSuffix=*/0), nullptr, nullptr, 0,
+                           -1);
 
     EXPECT_EQ(1, get("lib-red.2-0", chapters::materials).elemid);
     EXPECT_EQ(-1, get("lib-red.5-0", chapters::materials).elemid);

@@ -53,8 +53,8 @@ class Formulas : public Models
 TEST_F(Formulas, DriveOneElementByAnother)
 {
     ASSERT_EQ(0, create("etrnx", "A * axle.etrny + 1")) << said();
-    EXPECT_EQ(4, create("etrnx", "5"));
-    EXPECT_EQ(4, create("etrnz", "5 +* 3"));
+    EXPECT_EQ(VN_ERR_ERROR, create("etrnx", "5"));
+    EXPECT_EQ(VN_ERR_ERROR, create("etrnz", "5 +* 3"));
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
                                          {0, 3, 0, 0}));
     qln_inScene(&other, [] {
@@ -70,31 +70,32 @@ TEST_F(Formulas, DriveOneElementByAnother)
     int count = -1, sizes[] = {20};
     QLN_Elem result;
     char track[20], *tracks[] = {track};
-    ASSERT_EQ(0, QLN_expressionGetNbElements(&other, &formula, 0, &count)) << said();
+    ASSERT_EQ(0, QLN_expressionGetNbElements(&other, &formula, /*target=*/0, &count)) << said();
     EXPECT_EQ(1, count);
     int length = 0;
-    ASSERT_EQ(0, QLN_expressionGetTracknameLengths(&other, &formula, 0, 1, &length)) << said();
+    ASSERT_EQ(0, QLN_expressionGetTracknameLengths(&other, &formula, /*target=*/0, 1, &length)) << said();
     EXPECT_EQ(5, length);
-    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 0, 1, sizes, &result, tracks)) << said();
+    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, /*target=*/0, 1, sizes, &result, tracks))
+        << said();
     EXPECT_EQ(axle.elemid, result.elemid);
     EXPECT_STREQ("etrny", track);
-    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 1, 1, sizes, &result, tracks));
+    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, /*target=*/1, 1, sizes, &result, tracks));
     EXPECT_EQ(wheel.elemid, result.elemid);
 
-    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, "etrnx", 0, &count)) << said();
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, "etrnx", /*mode=*/0, &count)) << said();
     EXPECT_EQ(1, count);
-    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrny", 1, &count));
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrny", /*mode=*/1, &count));
     EXPECT_EQ(1, count);
-    ASSERT_EQ(0, QLN_elementGetExpressions(&other, &axle, "etrny", 1, 1, &result)) << said();
+    ASSERT_EQ(0, QLN_elementGetExpressions(&other, &axle, "etrny", /*mode=*/1, 1, &result)) << said();
     EXPECT_EQ(formula.elemid, result.elemid);
-    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrnx", 1, &count));
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrnx", /*mode=*/1, &count));
     EXPECT_EQ(0, count);
     ASSERT_EQ(0, QLN_sceneGetNbExpressions(&other, &count)); // without the file that contains all formulas
     EXPECT_EQ(1, count);
     ASSERT_EQ(0, QLN_sceneGetExpressions(&other, 1, &result));
     EXPECT_EQ(formula.elemid, result.elemid);
     ASSERT_EQ(0, QLN_elementDestroy(&other, &formula)) << said();
-    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, 0, &count));
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, /*mode=*/0, &count));
     EXPECT_EQ(0, count);
 }
 
@@ -130,7 +131,7 @@ TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
     ASSERT_EQ(0, QLN_expressionEval(&other, &formula, 0, &value)) << said();
     EXPECT_FLOAT_EQ(31, value);
     int count = 0;
-    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, 0, &count));
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, /*mode=*/0, &count));
     EXPECT_EQ(1, count);
 }
 
@@ -147,31 +148,34 @@ TEST_F(Formulas, SeeTheFrameOfTheirTime)
 TEST_F(Formulas, AreMadeInNoCircle)
 {
     QLN_Elem first, second, closing;
-    ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "wheel.etrny", &first));
-    ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnx", &second));
-    EXPECT_EQ(VN_ERR_ERROR,
-              QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", /*nbvars=*/0, nullptr, nullptr, "wheel.etrny",
+                                      &first));
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", /*nbvars=*/0, nullptr, nullptr, "wheel.etrnx",
+                                      &second));
+    EXPECT_EQ(VN_ERR_ERROR, QLN_expressionCreate(&other, &wheel, "etrny", /*nbvars=*/0, nullptr, nullptr,
+                                                 "axle.etrny", &closing));
 }
 
 // Both new formulas and new texts of existing ones are refused. The scene must go on as before.
 TEST_F(Formulas, ThatCloseACircleAreNotTaken)
 {
     QLN_Elem reading, steady;
-    ASSERT_EQ(0,
-              QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "2 * wheel.etrnx", &reading));
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", /*nbvars=*/0, nullptr, nullptr,
+                                      "2 * wheel.etrnx", &reading));
     const auto evaluate = [this] {
         qln_inScene(&other, [] {
             VN_sceneFrameUpdate(5);
             return 0;
         });
     };
-    ASSERT_EQ(0,
-              QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnz + 3", &steady))
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", /*nbvars=*/0, nullptr, nullptr,
+                                      "wheel.etrnz + 3", &steady))
         << said();
     evaluate();
-    EXPECT_EQ(4, create("etrny", "axle.etrnx"));
+    EXPECT_EQ(VN_ERR_ERROR, create("etrny", "axle.etrnx"));
     EXPECT_EQ(-1, formula.elemid);
-    EXPECT_EQ(VN_ERR_ERROR, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
+    EXPECT_EQ(VN_ERR_ERROR,
+              QLN_expressionSetStrings(&other, &steady, /*nbvars=*/0, nullptr, nullptr, "axle.etrnx"));
     EXPECT_FLOAT_EQ(2 + 3, record(wheel)->trans.z);
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL,
@@ -179,7 +183,8 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     evaluate();
     EXPECT_FLOAT_EQ(10, record(axle)->trans.y);
     EXPECT_FLOAT_EQ(3, record(wheel)->trans.z);
-    EXPECT_EQ(0, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "wheel.etrnz + 4"));
+    EXPECT_EQ(0,
+              QLN_expressionSetStrings(&other, &steady, /*nbvars=*/0, nullptr, nullptr, "wheel.etrnz + 4"));
     evaluate();
     EXPECT_FLOAT_EQ(4, record(wheel)->trans.z);
     ASSERT_EQ(0, QLN_elementDestroy(&other, &steady));
@@ -364,7 +369,7 @@ TEST_F(Shaders, HaveParametersWithCurves)
     ASSERT_EQ(0, QLN_mrshaderFcurveGet(&other, &shader, "width", &result)) << said();
     EXPECT_EQ(-1, result.elemid);
     ASSERT_EQ(0, QLN_mrshaderFcurveCreate(&other, &shader, "width", &curve)) << said();
-    EXPECT_EQ(4, curve.groupid);
+    EXPECT_EQ(4, curve.groupid) << "four curves for each parameter";
     EXPECT_EQ(VN_ERR_FCURVE_EXISTS, QLN_mrshaderFcurveCreate(&other, &shader, "width", &result));
     EXPECT_EQ(VN_ERR_SYMBOL_NOT_FOUND, QLN_mrshaderFcurveCreate(&other, &shader, "height", &result));
 

@@ -103,7 +103,7 @@ TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
     EXPECT_FLOAT_EQ(20, value);
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 4, &value));
     EXPECT_FLOAT_EQ(30, value);
-    EXPECT_EQ(0, QLN_fcurveSetPostExtrapolation(&other, &curve, 1));
+    EXPECT_EQ(0, QLN_fcurveSetPostExtrapolation(&other, &curve, VN_EXTRAP_LINEAR));
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 4, &value));
     EXPECT_FLOAT_EQ(40, value);
 
@@ -121,8 +121,8 @@ TEST_F(Curves, KeepTheirSettingsApart)
         int (*get)(const QLN_Scene *, const QLN_Elem *, int *);
         short value;
     } settings[] = {{QLN_fcurveSetInterpolation, QLN_fcurveGetInterpolation, VN_INTERP_LINEAR},
-                    {QLN_fcurveSetPreExtrapolation, QLN_fcurveGetPreExtrapolation, 1},
-                    {QLN_fcurveSetPostExtrapolation, QLN_fcurveGetPostExtrapolation, 2}};
+                    {QLN_fcurveSetPreExtrapolation, QLN_fcurveGetPreExtrapolation, VN_EXTRAP_LINEAR},
+                    {QLN_fcurveSetPostExtrapolation, QLN_fcurveGetPostExtrapolation, VN_EXTRAP_CYCLE}};
     for (const auto &setting : settings)
         EXPECT_EQ(0, setting.set(&other, &curve, setting.value)) << said();
     for (const auto &setting : settings) {
@@ -216,8 +216,8 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     __VN_UDF marble = {};
     marble.values = values;
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
-    VN_DbListNode *name = VN_dbScnGetListNode("marble", nullptr, /*cutSuffix=*/0);
-    const int index = VN_elemdictAddElem(dict, shaders, name, &marble, nullptr, 0, -1);
+    VN_DbListNode *name = VN_dbScnGetListNode("marble", /*extra=*/nullptr, /*cutSuffix=*/0);
+    const int index = VN_elemdictAddElem(dict, shaders, name, &marble);
 
     const QLN_Elem green = {other.dictIndex, shaders + 180, index, 9, 0};
     float value = 0;

@@ -53,21 +53,21 @@ class SceneGraphic : public Models
 
 TEST_F(SceneGraphic, DrawsASceneThroughItsCamera)
 {
-    EXPECT_EQ(0, countDrawnPixels(1));
+    EXPECT_EQ(0, countDrawnPixels(QLN_DRAW_SHADED));
 
     const QLN_Elem box = cube();
     qln_inScene(&other, [&] {
         record(box)->scal = {20, 20, 20};
-        VN_modelUpdateSonState(nullptr, record(box), VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, record(box), VN_WITH_SUBTREE);
         return 0;
     });
-    const int lines = countDrawnPixels(0), surface = countDrawnPixels(1);
+    const int lines = countDrawnPixels(QLN_DRAW_WIRE), surface = countDrawnPixels(QLN_DRAW_SHADED);
     EXPECT_GT(lines, 20);
     EXPECT_GT(surface, 2 * lines);
 
     EXPECT_EQ(0, QLN_grClear(props));
     EXPECT_EQ(0, drawnPixels());
-    EXPECT_EQ(0, QLN_elementDraw(&other, &box, 0, props)) << said();
+    EXPECT_EQ(0, QLN_elementDraw(&other, &box, /*option=*/0, props)) << said();
     EXPECT_EQ(surface, drawnPixels());
 }
 
@@ -100,10 +100,10 @@ TEST_F(SceneGraphic, KeepsItsSettingsApart)
 
 TEST_F(SceneGraphic, RefusesModesThatThereAreNot)
 {
-    EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 2));
+    EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, QLN_DRAW_TEXTURED));
     EXPECT_EQ(VN_ERR_BAD_ARGUMENT, QLN_gpropsSetDisplayMode(props, 7));
     EXPECT_NE(std::string::npos, said().find("can't set the display mode properly"));
-    EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 3));
+    EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, QLN_DRAW_MATTE));
     EXPECT_EQ(1, props->texture.active);
     EXPECT_EQ(1, props->material.matte);
 }

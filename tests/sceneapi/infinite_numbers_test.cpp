@@ -7,6 +7,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
 #include "core/matter/light_types.h"
 #include "sceneapi/chain.h"
 #include "sceneapi/expression.h"
@@ -78,12 +79,13 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
         {"a matrix",
          QLN_modelSetMatrix(&other, &box, /*withGeometry=*/1, /*branch=*/1, QLN_COORDSYS_LOCAL, matrix)},
         {"a colour", QLN_lightSetColor(&other, &lamp, 1, -INFINITY, 1)},
-        {"a weight", QLN_nurbsCurveCreate(&other, 3, 0, /*closed=*/0, 4, weighted, &made)},
+        {"a weight",
+         QLN_nurbsCurveCreate(&other, /*degree=*/3, VN_KNOTS_UNIFORM, /*closed=*/0, 4, weighted, &made)},
         {"a shape's time", QLN_modelAddShape(&other, &box, INFINITY, 8, points, &key)},
         {"a shape", QLN_modelAddShape(&other, &box, 1, 8, corners, &key)},
         {"a real number", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &real)},
         {"a text", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &text)},
-        {"a bone", QLN_chainCreateByRotation(&other, 0, positions, 2, positions, &endless, &made)},
+        {"a bone", QLN_chainCreateByRotation(&other, /*kind=*/0, positions, 2, positions, &endless, &made)},
     };
     for (const auto &[what, status] : calls)
         EXPECT_EQ(VN_ERR_BAD_ARGUMENT, status) << what;

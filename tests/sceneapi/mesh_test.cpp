@@ -78,8 +78,8 @@ TEST_F(Meshes, TakeTheirNormalsFromWhereTheyAreTold)
 {
     int flag = -1;
     EXPECT_EQ(0, QLN_meshGetNormalsFlag(&other, &roof, &flag));
-    EXPECT_EQ(1, flag);
-    for (int wanted : {0, 2, 1, 0}) {
+    EXPECT_EQ(QLN_NORMALS_CREASED, flag);
+    for (int wanted : {QLN_NORMALS_FACETED, QLN_NORMALS_KEPT, QLN_NORMALS_CREASED, QLN_NORMALS_FACETED}) {
         EXPECT_EQ(0, QLN_meshSetNormalsFlag(&other, &roof, wanted));
         EXPECT_EQ(0, QLN_meshGetNormalsFlag(&other, &roof, &flag));
         EXPECT_EQ(wanted, flag);
@@ -213,19 +213,20 @@ TEST_F(Meshes, RefuseWhatNoMeshCanBe)
 
 TEST_F(Meshes, TellGoodHandlesOfVerticesFromBadOnes)
 {
-    qln_verifyFlagClear(-1);
-    QLN_SubElem handles[] = {qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 5),
-                             qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 6)};
-    EXPECT_EQ(0, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles));
+    qln_verifyFlagClear(/*bits=*/-1);
+    QLN_SubElem handles[] = {qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, QLN_PART_SPLINE_POINT, 5),
+                             qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, QLN_PART_SPLINE_POINT, 6)};
+    EXPECT_EQ(0, qln_ctrlVertexVerify(&other, &roof, QLN_PART_SPLINE_POINT, 2, handles));
     EXPECT_EQ(QLN_PART_SPLINE_POINT, handles[1].kind);
 
     qln_verifyFlagSet(QLN_VERIFY_MODELS);
-    EXPECT_EQ(QLN_ERR_SUBELEMENT, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles)) << said();
+    EXPECT_EQ(QLN_ERR_SUBELEMENT, qln_ctrlVertexVerify(&other, &roof, QLN_PART_SPLINE_POINT, 2, handles))
+        << said();
     EXPECT_EQ(QLN_PART_SPLINE_POINT, handles[0].kind);
     EXPECT_EQ(0, handles[0].status);
     EXPECT_EQ(QLN_PART_NONE, handles[1].kind);
     EXPECT_EQ(QLN_ERR_SUBELEMENT, handles[1].status);
-    EXPECT_EQ(VN_ERR_SUBELEMENTS, qln_ctrlVertexVerify(&other, &roof, 12, 1, handles + 1));
+    EXPECT_EQ(VN_ERR_SUBELEMENTS, qln_ctrlVertexVerify(&other, &roof, QLN_PART_SPLINE_POINT, 1, handles + 1));
     qln_verifyFlagClear(QLN_VERIFY_MODELS);
 }
 

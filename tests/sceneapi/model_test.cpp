@@ -200,7 +200,7 @@ TEST_F(ModelHandles, OfChainsKeepTheirLimbsTogether)
     __VN_Model *root = nullptr;
     qln_inScene(&other, [&] {
         root = VN_chainCreate({0, 0, 0}, {0, 0, 0});
-        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {4, 0, 0}, 0, VN_IKCNS_NONE);
+        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {4, 0, 0}, /*length=*/0, VN_IKCNS_NONE);
         return 0;
     });
     const QLN_Elem handle = {other.dictIndex, other.chapIds.id[VN_CHAP_MODELS], root->elem, -1, 0};

@@ -21,7 +21,7 @@ class MovedFiles : public Databases
         VN_ElemDict from, to;
         for (VN_ElemDict *dict : {&from, &to}) {
             VN_elemdictInit(dict);
-            VN_elemdictLoadChapters(dict, &ids, 0);
+            VN_elemdictLoadChapters(dict, &ids, /*isScene=*/0);
         }
         VN_DbInfo *src = VN_dbdir.dbs[shots - 1], *dst = VN_dbdir.dbs[props - 1];
         VN_dbSetChapter(src, "MODELS");
@@ -34,8 +34,8 @@ class MovedFiles : public Databases
                             &to.chapters[chapters::models], chapters::models, chapters::models, picked, copy,
                             /*remote=*/0, /*ask=*/0, /*keep=*/0, /*rename=*/0, newName);
         VN_textListDispose(&picked);
-        VN_elemdictDispose(&from, 0);
-        VN_elemdictDispose(&to, 0);
+        VN_elemdictDispose(&from, /*keepSelectedNodes=*/0);
+        VN_elemdictDispose(&to, /*keepSelectedNodes=*/0);
         return result;
     }
 
@@ -49,18 +49,18 @@ TEST_F(MovedFiles, TakeTheNextVersionAndLeaveWhenMoved)
     write("shots/MODELS/car.3-0.hrc", "car");
     write("props/MODELS/car.5-0.hrc", "older");
 
-    EXPECT_EQ(VN_DBM_FILES_TRANSFERRED, move("car.3-0", true));
+    EXPECT_EQ(VN_DBM_FILES_TRANSFERRED, move("car.3-0", /*copy=*/true));
     EXPECT_EQ("car", read("props/MODELS/car.6-0.hrc"));
     EXPECT_EQ("older", read("props/MODELS/car.5-0.hrc"));
     EXPECT_EQ("car", read("shots/MODELS/car.3-0.hrc"));
 
-    EXPECT_EQ(VN_DBM_FILES_TRANSFERRED, move("car.3-0", false, "lib-truck.1-0"));
+    EXPECT_EQ(VN_DBM_FILES_TRANSFERRED, move("car.3-0", /*copy=*/false, "lib-truck.1-0"));
     EXPECT_EQ("car", read("props/MODELS/lib-truck.1-0.hrc"));
     EXPECT_FALSE(exists("shots/MODELS/car.3-0.hrc"));
 
     write("shots/MODELS/car.3-0.hrc", "car");
     std::filesystem::permissions(path("shots/MODELS/car.3-0.hrc"), std::filesystem::perms::owner_read);
-    EXPECT_EQ(VN_DBM_LOCKED_FOR_MOVE, move("car.3-0", false));
+    EXPECT_EQ(VN_DBM_LOCKED_FOR_MOVE, move("car.3-0", /*copy=*/false));
     EXPECT_TRUE(exists("shots/MODELS/car.3-0.hrc"));
 }
 

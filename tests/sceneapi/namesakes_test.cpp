@@ -97,7 +97,7 @@ class Namesakes : public Databases
         VN_ElemDict dicts[2];
         for (VN_ElemDict &dict : dicts) {
             VN_elemdictInit(&dict);
-            VN_elemdictLoadChapters(&dict, &ids, 0);
+            VN_elemdictLoadChapters(&dict, &ids, /*isScene=*/0);
         }
         VN_DbInfo *source = VN_dbdir.dbs[from - 1], *target = VN_dbdir.dbs[to - 1];
         VN_ElemList *list = &dicts[0].chapters[chapters::scenes],
@@ -113,7 +113,7 @@ class Namesakes : public Databases
                                           /*ask=*/0, /*force=*/0, /*rename=*/0, nullptr));
         VN_textListDispose(&picked);
         for (VN_ElemDict &dict : dicts)
-            VN_elemdictDispose(&dict, 0);
+            VN_elemdictDispose(&dict, /*keepSelectedNodes=*/0);
     }
 };
 

@@ -197,14 +197,14 @@ double vn_attributeNumber(const vn_AttributeAccess &access)
 
 int vn_attributeStaticGet(const vn_AttributeAccess &access)
 {
-    const VN_FcvAccessInfo accessInfo = {QLN_COORDSYS_GLOBAL, 0, 0};
+    const VN_FcvAccessInfo accessInfo = {QLN_COORDSYS_GLOBAL, /*second=*/0, /*third=*/0};
     return VN_edElementStaticValueGet(access.elem, access.identity->chapter, access.id, &accessInfo,
                                       access.value, nullptr);
 }
 
 int vn_attributeStaticSet(const vn_AttributeAccess &access, int coordSys)
 {
-    const VN_FcvAccessInfo accessInfo = {coordSys, 0, 0};
+    const VN_FcvAccessInfo accessInfo = {coordSys, /*second=*/0, /*third=*/0};
     const int done = vn_parameterSet(
         vn_edFindParameter(access.elem, access.identity->chapter, access.id, &accessInfo, nullptr),
         access.value);

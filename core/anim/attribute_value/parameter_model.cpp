@@ -236,7 +236,7 @@ static constexpr vn_Param<__VN_KineInfo> motionParams[] = {
 
 static void touchBall(VN_Metaball *ball)
 {
-    VN_metaballTouch(ball, nullptr);
+    VN_metaballTouch(ball, /*system=*/nullptr);
 }
 
 static void fitRatio(VN_Metaball *ball)
@@ -286,7 +286,7 @@ static bool setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
 static bool getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value)
 {
     VN_RelQSData *data = nullptr;
-    if (!VN_QuickStretchGetElem(model, nullptr, &data) || !data)
+    if (!VN_QuickStretchGetElem(model, /*index=*/nullptr, &data) || !data)
         return false;
 
     const VN_QSEffect &effect = data->effect[(type - VN_FCV_QUICK_STRETCH_DEFORM1) % 12];

@@ -90,7 +90,7 @@ static bool isCropV(int type)
 static bool getCropV(int type, const __VN_LclMap *texture, VN_AttributeValue *value)
 {
     int height;
-    if (vn_txt2dPictureSize(texture, nullptr, &height) != 0)
+    if (vn_txt2dPictureSize(texture, /*width=*/nullptr, &height) != 0)
         return false;
 
     value->type = VN_TYP_INTEGER;

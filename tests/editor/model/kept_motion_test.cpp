@@ -171,7 +171,7 @@ TEST_F(KeptMotion, AnExpandedInstanceGoesOnMovingAsItsMaster)
 
         const __VN_Model *copy = selected();
         ASSERT_TRUE(copy && copy != figure && copy->son);
-        const __VN_Model *parts[4] = {};
+        const __VN_Model *parts[4] = {}; // the copies of arm, hand, tied and ring
         for (const __VN_Model *son = copy->son; son; son = son->brother)
             parts[son->son ? 0 : 2] = son;
         ASSERT_TRUE(parts[0] && parts[2]);
@@ -228,7 +228,7 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
         VN_materialAssociate(owner == INSTANCE ? twin
                              : owner == MASTER ? master
                                                : father,
-                             material, 1, 0, VN_T2D_UV);
+                             material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
         __VN_LclMap *texture = VN_textureAllocate();
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_materialAddTexture(material, texture);
@@ -316,10 +316,10 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
         {"scale alone", false,
          [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
         {"freeze", false, VN_modelFreeze},
-        {"cut", true, [&](auto *hub) { VN_modelCut(nodeOf(hub), nullptr); }},
+        {"cut", true, [&](auto *hub) { VN_modelCut(nodeOf(hub), /*reason=*/nullptr); }},
         {"join another father", true,
          [&](auto *hub) {
-             VN_modelCut(nodeOf(hub), nullptr);
+             VN_modelCut(nodeOf(hub), /*reason=*/nullptr);
              VN_modelSaveHistoryParenting(nodeOf(hub), nodeOf(other), VN_SAVE_JOIN);
              VN_modelCreateParent(nodeOf(other), nodeOf(hub), VN_LEAVE_FATHER);
          }},
@@ -349,7 +349,7 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
                                 ".G.etrny += 3", ".G.etrny = 9", ".G.rotz += 30"})
         for (const auto &command : commands)
             for (const bool ofHub : {true, false})
-                for (const bool isOpen : {true, false}) { // false: as programs do
+                for (const bool isOpen : {true, false}) { // false: edits by programs belong to no command
                     const std::string what = (ofHub ? "hub" : "rim") + std::string(formula) + ", " +
                                              command.name + (isOpen ? "" : " without a command");
                     __VN_Model *wheel = show("wheel", nullptr, {1, 1, 1}, {0, 0, 0.8f}),
@@ -389,11 +389,11 @@ TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
     __VN_Model *ball = show("ball", nullptr, {});
     __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
     material->diffuse.green = 0.5f;
-    VN_materialAssociate(ball, material, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(ball, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     addFormula("MAT " + std::string(material->name) + ".mtdifg += 0.25");
 
     select(ball);
-    VN_duplicateFromAnim(1, /*instance=*/0);
+    VN_duplicateFromAnim(/*step=*/1, /*instance=*/0);
     VN_sceneFrameUpdate(1);
     int count = 0;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -402,7 +402,7 @@ TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
             EXPECT_FLOAT_EQ(0.75f, model->mtrl[0]->diffuse.green) << model->name;
             ++count;
         }
-    EXPECT_EQ(4, count);
+    EXPECT_EQ(4, count) << "the ball, and its copies at three frames";
     VN_standaloneRenderer = 1; // no questions
     VN_deleteAll();
     VN_standaloneRenderer = 0;
@@ -437,8 +437,8 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
 {
     __VN_Model *limb = VN_chainCreate({1, 0, 0}, {}), *end = limb;
     for (int i = 0; i < 2; ++i)
-        end = VN_chainAddJoint(end, /*is3D=*/0, VN_BONE_TO_POSITION, {float(3 + 2 * i), float(1 - i), 0}, 0,
-                               VN_IKCNS_NONE);
+        end = VN_chainAddJoint(end, /*is3D=*/0, VN_BONE_TO_POSITION, {float(3 + 2 * i), float(1 - i), 0},
+                               /*length=*/0, VN_IKCNS_NONE);
     ASSERT_TRUE(end);
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 2}});
     animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 2}});
@@ -489,7 +489,8 @@ TEST_F(KeptMotion, LimbsOfExpandedInstancesAreCarriedAndStretchedAsThoseOfTheirM
 {
     __VN_Model *fly = show("fly", nullptr, {}), *figure = show("figure", nullptr, {}),
                *limb = VN_chainCreate({}, {}),
-               *end = VN_chainAddJoint(limb, /*is3D=*/0, VN_BONE_TO_POSITION, {2, 0, 0}, 0, VN_IKCNS_NONE);
+               *end = VN_chainAddJoint(limb, /*is3D=*/0, VN_BONE_TO_POSITION, {2, 0, 0}, /*length=*/0,
+                                       VN_IKCNS_NONE);
     VN_modelCreateParent(nodeOf(figure), nodeOf(limb), VN_LEAVE_FATHER);
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     ASSERT_TRUE(VN_itemSetConstraint(limb, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
@@ -528,11 +529,12 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
               "The copy follows the path of \"bird\". \"Path to Translation\" frees it.\n");
 
     __VN_Model *vase = show("vase", nullptr, {});
-    VN_edModelSetRevolution(vase, show("contour", nullptr, {}), nullptr, VN_revolutionDataAllocate());
+    VN_edModelSetRevolution(vase, show("contour", nullptr, {}), /*axis=*/nullptr,
+                            VN_revolutionDataAllocate());
     __VN_Model *jelly = show("jelly", nullptr, {});
     const int index = vn_elementOf(jelly)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, /*rule=*/1,
-                                   /*position=*/0, VN_QuickStretchCreateData(nullptr));
+                                   /*position=*/0, VN_QuickStretchCreateData(/*source=*/nullptr));
     __VN_Model *leaf = show("leaf", nullptr, {}), *stem = show("stem", nullptr, {});
     VN_modelAddDefinition(leaf, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     VN_modelAddDefinition(stem, VN_MODELTYPE_SPLINE,
@@ -611,8 +613,8 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
                *cart = show("cart", robot, {}), *rail = VN_pathNew(VN_SPLINETYPE_LINEAR);
     const VN_Vector start = {}, end = {0, 0, 9}, away = {5, 1, 2};
     for (const VN_Vector *point : {&end, &start})
-        VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
-    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, /*newTiming=*/true);
+        VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), /*index=*/0, point);
+    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, /*start=*/1, /*end=*/30, /*newTiming=*/true);
     for (const int frame : {1, 20}) {
         VN_frameCurrent = frame;
         arm->trans.x = float(frame);
@@ -649,8 +651,8 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
                    *rail = VN_pathNew(VN_SPLINETYPE_LINEAR);
         cart = cart ? cart : show("cart", nullptr, {});
         for (const VN_Vector *point : {&end, &start})
-            VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
-        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, /*newTiming=*/true);
+            VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), /*index=*/0, point);
+        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, /*start=*/1, /*end=*/30, /*newTiming=*/true);
         if (isInGroup)
             VN_modelCreateParent(nodeOf(group), nodeOf(rail), VN_LEAVE_FATHER);
 
@@ -664,12 +666,12 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
                     copy = model;
             return copy;
         };
-        const __VN_Model *instance = copyBoth(true);
+        const __VN_Model *instance = copyBoth(/*asInstance=*/true);
         ASSERT_TRUE(instance && instance != cart);
         EXPECT_EQ(rail, instance->path) << "an instance of a curve is no path";
 
         testing::internal::CaptureStderr();
-        const __VN_Model *copy = copyBoth(false);
+        const __VN_Model *copy = copyBoth(/*asInstance=*/false);
         EXPECT_EQ("", testing::internal::GetCapturedStderr());
         ASSERT_TRUE(copy && copy != cart && copy->path != rail);
         VN_modelSetTranslation(copy->path, &away, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
@@ -711,7 +713,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             for (__VN_Model *model : models)
-                VN_modelGetPnt(model, 0, &corners.emplace_back());
+                VN_modelGetPnt(model, /*index=*/0, &corners.emplace_back());
         }
         VN_sceneFrameUpdate(VN_frameCurrent = moments[1]);
         return corners;

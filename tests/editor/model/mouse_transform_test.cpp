@@ -46,6 +46,7 @@
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "editor/ui/canvas/groups.h"
 #include "editor/ui/keymode.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
@@ -70,7 +71,7 @@ struct MouseTransform : CurrentScene {
         body = newModel("body");
         arm = newModel("arm", body);
         arm->trans = {0, 5, 0};
-        VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
         node = VN_graflistAddData(list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         models.clear();
         pointer.emplace();
@@ -100,7 +101,8 @@ struct MouseTransform : CurrentScene {
     }
     void move(int button, int across, int up, int group = VN_GROUPTYPE_ALL, int centre = 0)
     {
-        drag(button, across, up, [&] { VN_doTrans(&pointer->view, group, centre, nullptr, '\0'); });
+        drag(button, across, up,
+             [&] { VN_doTrans(&pointer->view, group, centre, /*typed=*/nullptr, /*op=*/'\0'); });
     }
 
     VN_Manipulation former;
@@ -226,7 +228,8 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
     const auto scaledBy = [&](int mode, int button, int group) {
         VN_glbManip.scaleMode = mode;
         body->scal = {1, 1, 1};
-        drag(button, 6, 2, [&] { VN_doScal(&pointer->view, group, /*centre=*/0, nullptr, '\0'); });
+        drag(button, 6, 2,
+             [&] { VN_doScal(&pointer->view, group, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0'); });
         return body->scal;
     };
     const float slow = 1 + 8 * 0.002f, fast = 1 + 8 * 0.05f, normal = 1 + 8 * 0.01f;
@@ -251,7 +254,7 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
     body->trans = {10, 0, 0};
     body->vrot = {0, 0, 1.57079633f};
     VN_matrixXyzRotation(&body->vrot, body->mrot);
-    VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
+    VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
     __VN_GrafNode *armNode = VN_findGlData(list, arm, VN_GRAF_ANY);
     VN_selectGrafnode(list, armNode, VN_SELECT_NODE);
 
@@ -259,7 +262,7 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
     for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_REF}) {
         VN_glbManip.translateMode = mode;
         const VN_Vector typed = {7, 0, 0};
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
         EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 7, 1e-4f) << mode;
         VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '+');
         EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 14, 1e-4f) << mode;
@@ -273,7 +276,7 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
         arm->vrot = {0, 0, 0.5f};
         VN_modelUpdateSonState(body, arm, VN_WITH_SUBTREE);
         const VN_Vector before = VN_displayModelRot(arm, /*show=*/0);
-        VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &radians, '\0');
+        VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &radians, /*op=*/'\0');
         EXPECT_TRUE(near(VN_displayModelRot(arm, /*show=*/0), {angle, before.y, before.z})) << mode;
         VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &degrees, '+');
         EXPECT_TRUE(near(VN_displayModelRot(arm, /*show=*/0), {2 * angle, before.y, before.z})) << mode;
@@ -285,12 +288,12 @@ TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
     using enum dialogs::translation::Item;
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     body->trans = {1, 1, 1};
-    VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
+    VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
     const auto type = [&](int button) {
         PresentUser user;
         user.dialogs = {{DialogUser::typed(X, "3"), {button}}};
         VN_glbManip.inputKind = VN_INPUT_TYPED;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, nullptr, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
         return body->trans;
     };
     EXPECT_TRUE(near(type(CANCEL), {1, 1, 1})) << "cancelled";
@@ -313,7 +316,7 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     EXPECT_TRUE(near(spot->position, {0, 0, 10}));
 
     const VN_Vector typed = {0, 1.57079633f, 0};
-    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, /*centre=*/0, &typed, '\0');
+    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, /*centre=*/0, &typed, /*op=*/'\0');
     EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
 
     VN_historyDispose();
@@ -324,7 +327,7 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
 
 TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
 {
-    Chain chain({2, 2, 1}, false);
+    Chain chain({2, 2, 1}, /*spatial=*/false);
     chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
@@ -344,7 +347,7 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
 // Parts of chains that can't be moved with the mouse must stay, and the user must be told.
 TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 {
-    Chain chain({2, 2, 1}, false);
+    Chain chain({2, 2, 1}, /*spatial=*/false);
     chain.standAtOrigin();
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *part : {chain.root(), chain.joint(1)}) {
@@ -369,7 +372,7 @@ TEST_F(MouseTransform, AModelThatIsHiddenSaysWhyItStays)
     VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     const VN_Vector typed = {7, 0, 0};
     testing::internal::CaptureStderr();
-    VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
+    VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
     EXPECT_NE(testing::internal::GetCapturedStderr().find("The model is hidden"), std::string::npos);
     EXPECT_EQ(0, body->trans.x);
 }
@@ -384,7 +387,7 @@ TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
         shown->display = isHidden ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
         const VN_Vector typed = {7, 0, 0};
         testing::internal::CaptureStderr();
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_EQ(isHidden, told.find("Show Camera") != told.npos) << told;
         EXPECT_EQ(isHidden, camera->position.x != 7);
@@ -405,14 +408,14 @@ TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
 
 TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
 {
-    Chain chain({2, 2, 1}, false);
+    Chain chain({2, 2, 1}, /*spatial=*/false);
     chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto type = [&](size_t joint, float number) {
         VN_selectGrafnode(list, VN_findGlData(list, chain.joint(joint), VN_GRAF_ANY), VN_SELECT_NODE);
         const VN_Vector typed = {number, 0, 0};
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '\0');
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
     };
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector knee = chain.joint(1)->gtrs, foot = chain.joint(2)->gtrs;
@@ -453,7 +456,8 @@ TEST(TransformedKeys, KeepTheShapeOfTheirCurve)
 {
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (const float time : {1.0f, 2.0f})
-        VN_fcurveAddKey(curve, VN_fkeyCreate(time, 3 * time, 4, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE));
+        VN_fcurveAddKey(curve,
+                        VN_fkeyCreate(time, 3 * time, /*slope=*/4, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE));
     const float middle = VN_fcurveValue(curve, 1.25f, VN_READ_ANY_TIME);
 
     EXPECT_TRUE(vn_scaleKeys(curve, {2, 3, 1}, /*markedOnly=*/false));
@@ -478,20 +482,22 @@ struct PointTransform : MouseTransform {
         VN_selectGrafnode(list, node, VN_SELECT_NODE);
         VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
         body->trans = {2, 0, 0};
-        VN_modelUpdateSonState(nullptr, body, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
         for (int i = 0; i < 8; ++i)
             if (mesh()->vertices[i].position.y > 0)
                 mesh()->vertices[i].flags |= VN_VERTEX_TAGGED;
     }
     VN_Mesh *mesh() { return static_cast<VN_Mesh *>(body->data[0]); }
 
-    // Returns the lowest and the highest corner of the box around the upper or the lower points.
-    std::pair<VN_Vector, VN_Vector> box(bool tagged)
+    enum Points : bool { UNTAGGED, TAGGED };
+
+    // Returns the lowest and the highest corner of the box around these points.
+    std::pair<VN_Vector, VN_Vector> box(Points points)
     {
         VN_Vector low = {100, 100, 100}, high = -low;
         for (int i = 0; i < 8; ++i)
             if (const VN_Vertex &vertex = mesh()->vertices[i];
-                bool(vertex.flags & VN_VERTEX_TAGGED) == tagged) {
+                bool(vertex.flags & VN_VERTEX_TAGGED) == (points == TAGGED)) {
                 const VN_Vector &p = vertex.position;
                 low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
                 high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
@@ -504,32 +510,35 @@ struct PointTransform : MouseTransform {
 
 TEST_F(PointTransform, TaggedPointsMoveAlone)
 {
-    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
-    EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
-    EXPECT_TRUE(near(box(true).second, {5, 3, 1}));
-    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    drag(gl::LEFTMOUSE, 4, 2,
+         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+    EXPECT_TRUE(near(box(TAGGED).first, {3, 3, -1}));
+    EXPECT_TRUE(near(box(TAGGED).second, {5, 3, 1}));
+    EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
-    EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+    EXPECT_TRUE(near(box(TAGGED).first, {-1, 1, -1}));
 
     const VN_Vector one = {1, 1, 1}, quarter = {0, 0, 1.57079633f}, none = {}, aside = {2, 0, 0};
     VN_modelSetState(body, &one, &quarter, &aside);
-    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
-    EXPECT_TRUE(near(box(true).first, {1, -3, -1})) << "they follow the pointer, however the model is turned";
+    drag(gl::LEFTMOUSE, 4, 2,
+         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+    EXPECT_TRUE(near(box(TAGGED).first, {1, -3, -1}))
+        << "they follow the pointer, however the model is turned";
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     VN_modelSetState(body, &one, &none, &aside);
 
     // Typed positions are in world space here. The model is at 2.
     VN_glbManip.translateMode = VN_MANIP_GBL;
     const VN_Vector typed = {7, 0, 0};
-    VN_tagTrans(&pointer->view, VN_GROUPTYPE_X, &typed, '\0');
-    EXPECT_TRUE(near(box(true).first, {5, 1, -1}));
-    EXPECT_TRUE(near(box(true).second, {5, 1, 1}));
+    VN_tagTrans(&pointer->view, VN_GROUPTYPE_X, &typed, /*op=*/'\0');
+    EXPECT_TRUE(near(box(TAGGED).first, {5, 1, -1}));
+    EXPECT_TRUE(near(box(TAGGED).second, {5, 1, 1}));
 }
 
 // They take the place of the points that the lattice bends, and are scaled about its middle.
 TEST_F(PointTransform, TaggedPointsOfALatticeMoveAlone)
 {
-    VN_modelAddILattice(body, /*branch=*/0, 0,
+    VN_modelAddILattice(body, VN_DEFORM_NODE, /*index=*/0,
                         VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                              VN_LATINTERP_LINEAR, {-1, -1, -1}, {3, 1, 1}));
     VN_edAddLattice(body, /*branch=*/0);
@@ -541,7 +550,8 @@ TEST_F(PointTransform, TaggedPointsOfALatticeMoveAlone)
                                   [](auto &a, auto &b) { return bool(near(a, b)); });
     };
     lattice.flags[5] |= VN_POINT_TAGGED;
-    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    drag(gl::LEFTMOUSE, 4, 2,
+         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
     wanted[5] += VN_Vector{4, 2, 0};
     EXPECT_TRUE(isAsWanted());
 
@@ -556,39 +566,40 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     const VN_ProportionSettings former = vn_proportion;
     VN_editProp = 1;
     vn_proportion.limit = vn_proportion.profile[4] = 100;
-    drag(gl::LEFTMOUSE, 4, 0, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
-    EXPECT_TRUE(near(box(true).first, {3, 1, -1}));
-    EXPECT_GT(box(false).first.x, 0);
-    EXPECT_LT(box(false).first.x, 3);
+    drag(gl::LEFTMOUSE, 4, 0,
+         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+    EXPECT_TRUE(near(box(TAGGED).first, {3, 1, -1}));
+    EXPECT_GT(box(UNTAGGED).first.x, 0);
+    EXPECT_LT(box(UNTAGGED).first.x, 3);
 
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector typed = {0, 9, 0};
-    VN_tagTrans(&pointer->view, VN_GROUPTYPE_Y, &typed, '\0');
-    EXPECT_TRUE(near(box(true).first, {-1, 9, -1}));
-    EXPECT_GT(box(false).first.y, 3);
-    EXPECT_LT(box(false).second.y, 7);
+    VN_tagTrans(&pointer->view, VN_GROUPTYPE_Y, &typed, /*op=*/'\0');
+    EXPECT_TRUE(near(box(TAGGED).first, {-1, 9, -1}));
+    EXPECT_GT(box(UNTAGGED).first.y, 3);
+    EXPECT_LT(box(UNTAGGED).second.y, 7);
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
-    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
 
     const VN_Vector twice = {1, 2, 1};
     VN_tagScal(&pointer->view, VN_GROUPTYPE_Y, &twice, '*');
     VN_editProp = 0;
     vn_proportion = former;
-    EXPECT_TRUE(near(box(true).first, {-1, 2, -1}));
-    EXPECT_LT(box(false).first.y, -1);
-    EXPECT_GT(box(false).first.y, -2);
+    EXPECT_TRUE(near(box(TAGGED).first, {-1, 2, -1}));
+    EXPECT_LT(box(UNTAGGED).first.y, -1);
+    EXPECT_GT(box(UNTAGGED).first.y, -2);
 }
 
 TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)
 {
     VN_glbManip.rotateMode = VN_MANIP_LCL;
     const VN_Vector quarter = {0, 0, 1.57079633f}, twice = {2, 1, 1};
-    VN_tagRot(&pointer->view, VN_GROUPTYPE_Z, &quarter, '\0');
-    EXPECT_TRUE(near(box(true).first, {-1, -1, -1}));
-    EXPECT_TRUE(near(box(true).second, {-1, 1, 1}));
+    VN_tagRot(&pointer->view, VN_GROUPTYPE_Z, &quarter, /*op=*/'\0');
+    EXPECT_TRUE(near(box(TAGGED).first, {-1, -1, -1}));
+    EXPECT_TRUE(near(box(TAGGED).second, {-1, 1, 1}));
     VN_tagScal(&pointer->view, VN_GROUPTYPE_X, &twice, '*');
-    EXPECT_TRUE(near(box(true).first, {-2, -1, -1}));
+    EXPECT_TRUE(near(box(TAGGED).first, {-2, -1, -1}));
 }
 
 TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
@@ -602,11 +613,12 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
         if (above)
             polygon.flags |= VN_POLYGON_SELECTED;
     }
-    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); });
-    EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
-    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    drag(gl::LEFTMOUSE, 4, 2,
+         [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGONS_TRANSLATE); });
+    EXPECT_TRUE(near(box(TAGGED).first, {3, 3, -1}));
+    EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
-    EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+    EXPECT_TRUE(near(box(TAGGED).first, {-1, 1, -1}));
 
     __VN_Model *curve = newModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}}));
@@ -614,7 +626,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     models.clear();
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); // tells why nothing happens
+    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGONS_TRANSLATE); // tells why nothing happens
 }
 
 namespace
@@ -654,7 +666,7 @@ static MeshContent contentOf(__VN_Model *model)
     int next = 0;
     while (void *shape = VN_modelNextDefGet(model, &next))
         addContent(*static_cast<VN_Mesh *>(shape), &content);
-    if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr))
+    if (const VN_Lattice *lattice = VN_modelLattice(model, /*branch=*/nullptr))
         content.vectors.insert(content.vectors.end(), lattice->points,
                                lattice->points + int(lattice->nx) * lattice->ny * lattice->nz);
     return content;
@@ -718,7 +730,7 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
          3},
         {"a lattice",
          [] {
-             VN_modelAddILattice(sheet, /*branch=*/0, 0,
+             VN_modelAddILattice(sheet, VN_DEFORM_NODE, /*index=*/0,
                                  VN_latticeInitialize(2, 3, 4, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                       VN_LATINTERP_LINEAR, {-6, -1, -6}, {6, 1, 6}));
              VN_edAddLattice(sheet, /*branch=*/0);
@@ -729,12 +741,12 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
         {"a skin, as it is posed",
          [&] {
              __VN_Model *root = VN_chainCreate({-6, 0, 0}, {});
-             __VN_Model *joint =
-                 VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_TO_POSITION, {0, 1, 0}, 0, VN_IKCNS_NONE);
-             VN_chainAddJoint(joint, /*is3D=*/0, VN_BONE_TO_POSITION, {6, 0, 0}, 0, VN_IKCNS_NONE);
+             __VN_Model *joint = VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_TO_POSITION, {0, 1, 0},
+                                                  /*length=*/0, VN_IKCNS_NONE);
+             VN_chainAddJoint(joint, /*is3D=*/0, VN_BONE_TO_POSITION, {6, 0, 0}, /*length=*/0, VN_IKCNS_NONE);
              VN_modelCreateParent(VN_findGlData(list, sheet, VN_GRAF_MODEL),
                                   VN_findGlData(list, root, VN_GRAF_MODEL), VN_LEAVE_FATHER);
-             vn_envelopeBind(sheet, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_WEIGHTED);
+             vn_envelopeBind(sheet, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_WEIGHTED);
              ASSERT_TRUE(VN_envelopActive(sheet));
              int16_t on = 1;
              VN_ctrlVertexGetSetTagged(sheet, middle, /*get=*/0, &on);
@@ -748,7 +760,7 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
         VN_historyDispose();
         VN_graflistUnselectAll(list);
         sheet = VN_modelGetNode(VN_meshGrid(SIDE, SIDE, 1, 1), VN_MODELTYPE_MESH, "sheet");
-        VN_modelUpdateSonState(nullptr, sheet, VN_WITH_SUBTREE);
+        VN_modelUpdateSonState(/*father=*/nullptr, sheet, VN_WITH_SUBTREE);
         VN_selectGrafnode(list, VN_graflistAddData(list, sheet, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
                           VN_SELECT_NODE);
         prepare();
@@ -757,7 +769,7 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
         for (const int across : {2, 4}) {
             vn_historyBeginCommand("drag");
             drag(gl::LEFTMOUSE, across, up,
-                 [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+                 [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
             vn_historyEndCommand();
             states.push_back(contentOf(sheet));
             EXPECT_FALSE(states.back() == states[states.size() - 2]) << "nothing has moved";
@@ -785,7 +797,8 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     VN_txtScal(&pointer->view, VN_GROUPTYPE_X, &typed, '*');
     EXPECT_FLOAT_EQ(0.5f, texture->uScale / 2 + texture->uOffset);
     EXPECT_FLOAT_EQ(2, texture->uScale);
-    drag(gl::MIDDLEMOUSE, 6, 4, [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    drag(gl::MIDDLEMOUSE, 6, 4,
+         [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
     EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
 
@@ -814,8 +827,8 @@ TEST_F(PointTransform, TypedForATextureCanBeUndone)
     const TemporaryValue view(VN_mdlPers, &pointer->view);
     VN_glbManip.target = VN_MANIP_TXT;
     PresentUser user;
-    user.dialogs = {{DialogUser::typed(X, "3"), {ABSOLUTE}}}; // absolute
-    vn_typeTransformation(3);
+    user.dialogs = {{DialogUser::typed(X, "3"), {ABSOLUTE}}};
+    vn_typeTransformation(VN_GROUP_TRANSLATE);
     EXPECT_FLOAT_EQ(3, texture->uOffset);
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_FLOAT_EQ(0, texture->uOffset);
@@ -832,8 +845,8 @@ TEST(Increments, AreTypedInDegrees)
     EXPECT_EQ(former, std::vector<float>(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12)) << "cancelled";
     VN_dialogIncrementPref();
     EXPECT_EQ("0.572958", user.seen[0][ROTATION]);
-    EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
-    EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
+    EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]) << "rotation at normal speed";
+    EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]) << "fast translation";
     std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
 }
 
@@ -848,9 +861,9 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     for (__VN_Model *model : {curve, solid})
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     models.clear();
-    VN_edModelSetExtrusion(solid, curve, nullptr, VN_extrusionDataAllocate());
+    VN_edModelSetExtrusion(solid, curve, /*path=*/nullptr, VN_extrusionDataAllocate());
     const auto shape = [&] {
-        VN_sceneUpdateItems(0);
+        VN_sceneUpdateItems(/*seconds=*/0);
         std::vector<VN_Vector> points = pointsOf(solid);
         VN_vectorMultiplyMatrix(points.data(), solid->gmat, points.data(), int(points.size()));
         return points;
@@ -869,7 +882,9 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         list->multiSelect = 1;
         for (__VN_Model *model : selected)
             VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), mode);
-        drag(gl::LEFTMOUSE, 4, 2, [&] { command(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); });
+        drag(gl::LEFTMOUSE, 4, 2, [&] {
+            command(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
+        });
         return shape();
     };
 
@@ -949,7 +964,7 @@ TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_FALSE(near(before, body->nodeSplFit->translation));
     const VN_Vector turn = {1, 0, 0};
-    VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &turn, '\0'); // tells why the model stays
+    VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &turn, /*op=*/'\0'); // tells why the model stays
 }
 
 TEST_F(MouseTransform, AModelKeepsItsPlaceOnACurveThatMovesWithItsFather)
@@ -984,7 +999,7 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
     VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
                       VN_SELECT_BRANCH);
     move(gl::LEFTMOUSE, 4, 0);
-    EXPECT_EQ(1u, history::stepToReplay(false)->states.size());
+    EXPECT_EQ(1u, history::stepToReplay(/*redo=*/false)->states.size());
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }

@@ -82,7 +82,7 @@ TEST_F(PointEdit, WhatFollowsIsHighlighted)
     VN_Spline *spline =
         addSpline(VN_SPLINETYPE_BSPLINE,
                   {{0, 0, 0}, {10, 0, 0}, {12, 0, 0}, {30, 0, 0}, {40, 0, 0}, {50, 0, 0}, {60, 0, 0}});
-    VN_Proportion *records = vn_proportionOfPoint(vn_modelOf(node), 1, spline->keys[1].position);
+    VN_Proportion *records = vn_proportionOfPoint(vn_modelOf(node), /*point=*/1, spline->keys[1].position);
     const auto marks = [=] {
         std::string text;
         for (int i = 0; i < spline->nbKey; ++i)
@@ -272,7 +272,7 @@ TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
 TEST_F(PointEdit, RowsOfASurfaceGoWhole)
 {
     using enum dialogs::delete_row_or_column::Item;
-    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
+    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, /*uOrder=*/4, /*vOrder=*/4);
     for (int i = 0; i < made->noPoints; ++i)
         std::swap(made->points[i].y, made->points[i].z);
     __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);
@@ -382,7 +382,7 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
 // The position stays, and a weight must never reach 0.
 TEST_F(PointEdit, WeightsFollowThePointer)
 {
-    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
+    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, /*uOrder=*/4, /*vOrder=*/4);
     for (int i = 0; i < made->noPoints; ++i)
         std::swap(made->points[i].y, made->points[i].z);
     __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);

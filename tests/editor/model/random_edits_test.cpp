@@ -51,7 +51,7 @@ struct RandomEdits : CurrentScene {
 
     __VN_Model *make()
     {
-        __VN_Model *model = VN_modelAllocate(nullptr);
+        __VN_Model *model = VN_modelAllocate(/*name=*/nullptr);
         if (below(2)) {
             VN_Spline *spline = VN_splineAllocate();
             spline->nbKey = 2;
@@ -81,7 +81,7 @@ struct RandomEdits : CurrentScene {
     void copy(__VN_Model *model)
     {
         VN_glbDuplic.deformAnim = below(2); // otherwise the deformed points are copied
-        __VN_Model *copy = VN_modelCopy(model, nullptr);
+        __VN_Model *copy = VN_modelCopy(model, /*father=*/nullptr);
         VN_modelCopyTransformation(model, copy);
         expectNear(copy, pointOf(copy), pointOf(model));
         VN_graflistAddData(list, copy, VN_GRAF_MODEL, below(2));
@@ -91,7 +91,7 @@ struct RandomEdits : CurrentScene {
 
     void show(__VN_Model *master)
     {
-        __VN_Model *instance = VN_modelAllocate(nullptr);
+        __VN_Model *instance = VN_modelAllocate(/*name=*/nullptr);
         VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
@@ -115,7 +115,7 @@ struct RandomEdits : CurrentScene {
             node = node->next;
         if (!node || below(3) == 0)
             node = VN_graflistAddData(list, VN_materialAllocate(), VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
-        VN_materialAssociate(model, vn_materialOf(node), 1, 0, 0);
+        VN_materialAssociate(model, vn_materialOf(node), /*force=*/1, /*askProjection=*/0, /*projection=*/0);
     }
 
     // Moves the model with its branch, without its sons, or without its points.
@@ -226,7 +226,7 @@ struct RandomEdits : CurrentScene {
     {
         VN_Vector point = {};
         if (model->type != VN_MODELTYPE_NULL)
-            VN_modelGetPnt(model, 1, &point);
+            VN_modelGetPnt(model, /*index=*/1, &point);
         return point;
     }
 
@@ -273,7 +273,7 @@ struct RandomEdits : CurrentScene {
 
         const Positions before = positions();
         if (!model->father)
-            VN_modelUpdateSonState(nullptr, model, VN_WITH_SUBTREE);
+            VN_modelUpdateSonState(/*father=*/nullptr, model, VN_WITH_SUBTREE);
         EXPECT_EQ(positions(), before);
     }
 

@@ -60,6 +60,7 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
 
     const std::string bytes = bytesOf(file);
     ASSERT_EQ(256 + 32 + 16 * 4 + 8, bytes.size()) << "records are padded to 16";
+    // The first record is at 288: a number, then its colour. Of the red level 0x13, the lowest bit is stored apart.
     EXPECT_EQ(bigEndian(0x1009, 2), bytes.substr(290, 2));
     EXPECT_EQ(bigEndian(2, 2) + bigEndian(1, 2), bytes.substr(bytes.size() - 8, 4))
         << "the highest row comes first";
@@ -68,11 +69,11 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
 
     vn_Palette read;
     vn_IndexedPicture numbers;
-    ASSERT_TRUE(vn_loadIndexedPicture(file, 0, &numbers, &read));
+    ASSERT_TRUE(vn_loadIndexedPicture(file, /*image=*/0, &numbers, &read));
     EXPECT_EQ(picture, numbers);
     EXPECT_EQ(palette.shown(2), read.shown(2));
     ASSERT_TRUE(vn_savePalette(path("alone.dgt"), palette));
-    ASSERT_TRUE(vn_loadPalette(path("alone.dgt"), 0, &read));
+    ASSERT_TRUE(vn_loadPalette(path("alone.dgt"), /*image=*/0, &read));
     EXPECT_EQ(16, read.size());
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(palette.shown(i), read.shown(i)) << i;
@@ -91,7 +92,7 @@ TEST_F(DgtFiles, PngKeepsAPaletteExactly)
     ASSERT_TRUE(vn_saveIndexedPicture(file, picture, palette));
     vn_Palette read;
     vn_IndexedPicture numbers;
-    ASSERT_TRUE(vn_loadIndexedPicture(file, 0, &numbers, &read));
+    ASSERT_TRUE(vn_loadIndexedPicture(file, /*image=*/0, &numbers, &read));
     EXPECT_EQ(picture, numbers);
     ASSERT_EQ(256, read.size());
     for (int i = 0; i < 256; ++i)
@@ -100,7 +101,7 @@ TEST_F(DgtFiles, PngKeepsAPaletteExactly)
 
     palette.entries.push_back({{1, 2, 3, 255}});
     ASSERT_TRUE(vn_saveIndexedPicture(file, picture, palette));
-    EXPECT_FALSE(vn_loadIndexedPicture(file, 0, &numbers, &read)) << "too many for a palette";
+    EXPECT_FALSE(vn_loadIndexedPicture(file, /*image=*/0, &numbers, &read)) << "too many for a palette";
     EXPECT_EQ(palette.shown(255), pixelsOf(file)[0]);
 }
 

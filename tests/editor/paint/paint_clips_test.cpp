@@ -114,10 +114,10 @@ TEST_F(PaintClips, ResamplingMixesNeighboursOnlyWhenItFilters)
 {
     const vn_PaintPicture two = {2, 1, {0x00000000, 0xFF646464}};
     EXPECT_EQ((std::vector<uint32_t>{0, 0, 0xFF646464, 0xFF646464}),
-              vn_paintPictureResample(two, 4, 1, false).pixels);
+              vn_paintPictureResample(two, 4, 1, /*filters=*/false).pixels);
     EXPECT_EQ((std::vector<uint32_t>{0, 0x40191919, 0xBF4B4B4B, 0xFF646464}),
-              vn_paintPictureResample(two, 4, 1, true).pixels);
-    EXPECT_FALSE(vn_paintPictureResample(two, 0, 1, true));
+              vn_paintPictureResample(two, 4, 1, /*filters=*/true).pixels);
+    EXPECT_FALSE(vn_paintPictureResample(two, 0, 1, /*filters=*/true));
 }
 
 TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
@@ -170,8 +170,9 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     session.clip->picture.pixels[0] = 0xFF654321;
     user.dialogs = {{{SAVE}}, {{SAVE}}}; // replaces the older one
     EXPECT_TRUE(vn_paintClipsSave());
+    const int toRead = VN_UPDATE_PICTURE | VN_UPDATE_DEFINITION;
     for (const __VN_LclMap *texture : {wall, other})
-        EXPECT_EQ(5, texture->glUpdate & 5) << texture->name;
+        EXPECT_EQ(toRead, texture->glUpdate & toRead) << texture->name;
 }
 
 TEST_F(PaintClips, ADyingProcessLeavesWhatIsPaintedBesideItsFiles)
@@ -220,7 +221,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
 
     session.clip->picture.pixels[0] = 0xFF123456;
     user.dialogs = {{{SAVE}}};
-    user.answers = {3};
+    user.answers = {3}; // "Cancel All"
     EXPECT_FALSE(vn_paintClipsSave());
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
     EXPECT_EQ("New PICTURES bricks|exists in database...|Change Name or Replace It?", user.asked.at(0));
@@ -236,7 +237,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &pixels, "bricks"));
     for (const char *typed : {"bricks", "bricks.pic"}) {
         user.dialogs = {{{CANCEL}}, {{SAVE, -1, typed, NAME}}};
-        user.answers = {3};
+        user.answers = {3}; // "Cancel All"
         user.asked.clear();
         EXPECT_FALSE(vn_paintClipsSave());
         ASSERT_EQ(1u, user.asked.size()) << typed;
@@ -249,7 +250,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     std::filesystem::remove(other + ".pic");
     std::filesystem::create_directories(other + ".pic/inside");
     user.dialogs = {{{SAVE}}};
-    user.answers = {1};
+    user.answers = {1}; // "Replace"
     EXPECT_FALSE(vn_paintClipsSave()) << "it can't be written";
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_TRUE(vn_paintClipModified(*session.clip));
@@ -270,7 +271,7 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
 
     const uint32_t corner = session.clip->picture.at(2, 2);
-    vn_paintRotateCommand(false); // clockwise
+    vn_paintRotateCommand(/*counterClockwise=*/false);
     const vn_PaintArea turned = vn_paintClipCropped(*session.clip);
     EXPECT_EQ((vn_PaintArea{2, 2, 3, 5}), turned);
     EXPECT_EQ(corner, session.clip->picture.at(turned.x0, turned.y1));
@@ -300,20 +301,20 @@ TEST_F(PaintClips, TheCropFollowsMirrorsAndTurnsAlike)
     const vn_PaintPicture &picture = session.clip->picture;
     const uint32_t left = picture.at(2, 3), right = picture.at(3, 3);
 
-    vn_paintMirrorCommand(true);
+    vn_paintMirrorCommand(/*leftRight=*/true);
     EXPECT_EQ((vn_PaintArea{4, 3, 5, 3}), vn_paintClipCropped(*session.clip));
-    vn_paintMirrorCommand(false);
+    vn_paintMirrorCommand(/*leftRight=*/false);
     EXPECT_EQ((vn_PaintArea{4, 0, 5, 0}), vn_paintClipCropped(*session.clip));
     EXPECT_EQ(right, picture.at(4, 0));
-    vn_paintRotateCommand(true);
-    vn_paintRotateCommand(true);
+    vn_paintRotateCommand(/*counterClockwise=*/true);
+    vn_paintRotateCommand(/*counterClockwise=*/true);
     EXPECT_EQ((vn_PaintArea{2, 3, 3, 3}), vn_paintClipCropped(*session.clip));
     EXPECT_EQ(left, picture.at(2, 3));
 
     for (void (*change)(bool) : {vn_paintRotateCommand, vn_paintMirrorCommand, vn_paintRotateCommand})
         change(true);
-    vn_paintMirrorCommand(false);
-    vn_paintRotateCommand(true);
+    vn_paintMirrorCommand(/*leftRight=*/false);
+    vn_paintRotateCommand(/*counterClockwise=*/true);
     user.dialogs = {{{CANCEL}}};
     EXPECT_TRUE(vn_paintClipsSave()) << "without this picture";
     EXPECT_EQ(2, wall->cropU[0]) << "in that of the file";
@@ -405,10 +406,10 @@ TEST_F(PaintClips, ADiscardedConversionGivesOtherModelsTheirMaterialBack)
     VN_mdlAddDefaultMaterial(house);
     __VN_Material *brick = house->mtrl[0];
     for (__VN_Model *model : {shed, barn})
-        VN_materialAssociate(model, brick, 1, 0, VN_T2D_UV);
+        VN_materialAssociate(model, brick, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     __VN_LclMap *wall = VN_textureAllocate();
     VN_strSet(&wall->picName, writeSample("bricks").c_str());
-    VN_graflistAddData(list, wall, VN_GRAF_TEXTURE2D, 0);
+    VN_graflistAddData(list, wall, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     vn_materialAddTexture(brick, wall);
     wall->roughness = 1;
     session.clip = vn_paintClipsFromModel(vn_elementOf(house));

@@ -35,7 +35,7 @@ class PaintDialog : public PaintUser
         PaintUser::SetUp();
         VN_defaultSupraKeys();
         model = newModel("house");
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_SELECTED);
         bricks = writeSample("bricks");
         saved = folder / "db/PICTURES/bricks";
     }
@@ -44,6 +44,12 @@ class PaintDialog : public PaintUser
     static std::deque<std::deque<DialogUser::Action>> fill(int end)
     {
         return {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {end}}, {{save::SAVE}}};
+    }
+    // Opens the tool for the selected model.
+    static int paintSelection()
+    {
+        return VN_paint(/*model=*/nullptr, /*texture=*/nullptr, /*shownTexture=*/nullptr, /*global=*/0,
+                        /*attach=*/0);
     }
     static constexpr uint32_t white = 0xFFFFFFFF;
 
@@ -55,11 +61,11 @@ TEST_F(PaintDialog, ASelectedModelShowsWhatWasPainted)
 {
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     user.dialogs = fill(DISCARD);
-    EXPECT_EQ(0, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(0, paintSelection());
     EXPECT_EQ(bricks, wall->picName);
 
     user.dialogs = fill(OK);
-    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(1, paintSelection());
     EXPECT_EQ(saved, wall->picName);
     vn_PaintPicture picture;
     ASSERT_TRUE(vn_paintTextureLoad(saved, &picture));
@@ -73,7 +79,7 @@ TEST_F(PaintDialog, APictureThatWasSavedThereNeedsNoOtherFile)
     user.dialogs = {{{TOOLS + int(VN_PAINT_FLOOD_FILL)}, {PICTURE}, {SAVE_PICTURE}},
                     {user.typed(browser::NAME, "mine"), {browser::OK}},
                     {{OK}}};
-    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(1, paintSelection());
     const std::string mine = folder / "db/PICTURES/mine"; // where textures look for it
     EXPECT_EQ(mine, wall->picName);
     vn_PaintPicture picture;
@@ -97,7 +103,7 @@ TEST_F(PaintDialog, ColoursOfVerticesAreUndone)
     };
     const auto paint = [&](std::deque<DialogUser::Action> actions) {
         user.dialogs = {std::move(actions)};
-        inOneCommand([&] { VN_paint(nullptr, nullptr, nullptr, 0, 0); });
+        inOneCommand([&] { paintSelection(); });
         return look();
     };
     const DialogUser::Action pen = {TOOLS + int(VN_PAINT_PEN)},
@@ -123,7 +129,7 @@ TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     const int fillTool = TOOLS + int(VN_PAINT_FLOOD_FILL);
     user.dialogs = {{{fillTool}, {PICTURE}, {UNDO}, {CHANNELS}, {PICTURE}, {UNDO}, {OK}}};
-    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(1, paintSelection());
     EXPECT_EQ(bricks, wall->picName);
 }
 
@@ -136,7 +142,7 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
         {user.typed(new_clip::WIDTH, "900"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
         {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
         {{save::SAVE}}};
-    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(1, paintSelection());
     const auto tellsHowToSeeAll = [](auto &texts) {
         const auto size = texts.find(SIZE);
         return size != texts.end() && size->second == "(900 by 32 pixels, z + drag moves it)";
@@ -161,10 +167,10 @@ TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
                     {{SAVE_PICTURE}},
                     {user.typed(browser::NAME, folder / "again.dgt"), {browser::OK}},
                     {{DISCARD}}};
-    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    paintSelection();
     vn_IndexedPicture again;
     vn_Palette colours;
-    ASSERT_TRUE(vn_loadIndexedPicture(folder / "again.dgt", 0, &again, &colours));
+    ASSERT_TRUE(vn_loadIndexedPicture(folder / "again.dgt", /*image=*/0, &again, &colours));
     EXPECT_EQ(picture, again);
     EXPECT_EQ(palette.shown(1), colours.shown(1));
 }
@@ -176,7 +182,7 @@ TEST_F(PaintDialog, AReducedPictureTakesTheColoursOfAnotherPalette)
     user.dialogs = {{{MODE, VN_PAINT_INDEXES}},
                     {{dithering::PLAIN}, {dithering::OK}},
                     {user.typed(PALETTE_SIZE, "64"), {PALETTE_MENU, APPLY}, {DISCARD}}};
-    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    paintSelection();
     EXPECT_TRUE(user.dialogs.empty());
     EXPECT_EQ("64", user.seen.back()[PALETTE_SIZE]);
 }
@@ -202,7 +208,7 @@ TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
          {PICTURE},
          {OK}},
         {{save::SAVE}}};
-    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(1, paintSelection());
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);
     EXPECT_EQ(roof, model->gTxt) << "views show the chosen one";
@@ -214,10 +220,10 @@ TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
     __VN_LclMap *edited = VN_textureCopy(wall);
     VN_strSet(&edited->picName, bricks.c_str());
     user.dialogs = fill(OK);
-    EXPECT_EQ(1, VN_paint(model, edited, wall, 1, 0));
+    EXPECT_EQ(1, VN_paint(model, edited, wall, /*global=*/1, /*attach=*/0));
     EXPECT_EQ(saved, edited->picName);
     EXPECT_EQ(folder / "elsewhere/tiles", wall->picName) << "until its editor accepts";
-    VN_txt2dDispose(nullptr, &edited);
+    VN_txt2dDispose(/*model=*/nullptr, &edited);
 }
 
 TEST_F(PaintDialog, ANewTextureIsOnTheModelOnlyWhileItIsPainted)
@@ -228,26 +234,27 @@ TEST_F(PaintDialog, ANewTextureIsOnTheModelOnlyWhileItIsPainted)
     for (const int isGlobal : {1, 0}) {
         VN_strSet(&made->picName, bricks.c_str());
         user.dialogs = fill(OK);
-        EXPECT_EQ(1, VN_paint(model, made, nullptr, isGlobal, 1));
+        EXPECT_EQ(1, VN_paint(model, made, /*shownTexture=*/nullptr, isGlobal, /*attach=*/1));
         EXPECT_EQ(saved, made->picName);
         EXPECT_EQ(0, model->nbTxt + model->mtrl[0]->nbTexture2D);
         EXPECT_TRUE(!model->txt && !model->mtrl[0]->texture2D);
     }
 
     user.dialogs = fill(OK);
-    EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";
-    VN_txt2dDispose(nullptr, &made);
+    EXPECT_EQ(1, VN_paint(/*model=*/nullptr, made, /*shownTexture=*/nullptr, /*global=*/1, /*attach=*/0))
+        << "without a model";
+    VN_txt2dDispose(/*model=*/nullptr, &made);
 }
 
 TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
 {
     vn_PaintSession session;
     vn_paintSession = &session;
-    vn_paintShowToolHelp(true);
+    vn_paintShowToolHelp(/*isForced=*/true);
     EXPECT_STREQ("Pen", VN_currentMsg);
     displayStatusWarning("A picture can't be read");
     session.tool = VN_PAINT_BLUR;
-    vn_paintShowToolHelp(true);
+    vn_paintShowToolHelp(/*isForced=*/true);
     EXPECT_STREQ("Pen", VN_currentMsg);
     vn_statusNoteInput();
     EXPECT_STREQ("Blur", VN_currentMsg);

@@ -37,10 +37,11 @@ TEST_F(PaintEffects, AreFoundByTheirTitles)
     EXPECT_EQ("PainterlyEffectsVolume1/ChalkandCharcoal.so", effect("Chalk & Charcoal", 0).file());
     EXPECT_EQ("PainterlyEffectsVolume3/Sumi-e.so", effect("Sumi-e", 0).file());
     vn_PaintPicture picture = {1, 1, {5}};
-    EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Mosaic", 2), &picture, false)) << "of the installation";
-    EXPECT_EQ(VN_FX_NO_LIBRARY, vn_paintFXApply(effect("Chrome", 0), &picture, false));
+    EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Mosaic", 2), &picture, /*showsProgress=*/false))
+        << "of the installation";
+    EXPECT_EQ(VN_FX_NO_LIBRARY, vn_paintFXApply(effect("Chrome", 0), &picture, /*showsProgress=*/false));
     useFolder("3D/painterly_tests");
-    EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Chrome", 0), &picture, false));
+    EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Chrome", 0), &picture, /*showsProgress=*/false));
 }
 
 // Rows of pictures start at the bottom, those of effects at the top.
@@ -49,7 +50,7 @@ TEST_F(PaintEffects, AMosaicHasTilesFromTheUpperLeftCorner)
     useFolder("3D/painterly");
     vn_PaintPicture picture = {4, 5, std::vector<uint32_t>(20, 0x80000000)};
     picture.at(0, 4) = 0xFF0000C8;
-    ASSERT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Mosaic", 4), &picture, true));
+    ASSERT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Mosaic", 4), &picture, /*showsProgress=*/true));
     EXPECT_EQ(0x0Cu, picture.at(3, 1) & 255) << "the mean of its tile";
     EXPECT_EQ(0u, picture.at(3, 0) & 255) << "below it";
 }
@@ -59,7 +60,7 @@ TEST_F(PaintEffects, ProcessThePictureInStripsOfTheirChoice)
     useFolder("3D/painterly_tests");
     vn_PaintPicture picture = {
         3, 2, {0xFF000000, 0xFF000001, 0xFF000002, 0x00000003, 0x00000004, 0x00000005}};
-    ASSERT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Chrome", 0), &picture, false));
+    ASSERT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Chrome", 0), &picture, /*showsProgress=*/false));
     EXPECT_EQ((std::vector<uint32_t>{0x00FFFFFF, 0x00FFFFFE, 0x00FFFFFD, 0xFFFFFFFC, 0xFFFFFFFB, 0xFFFFFFFA}),
               picture.pixels);
 }
@@ -71,7 +72,8 @@ TEST_F(PaintEffects, ThatGoWrongLeaveThePicture)
     const vn_PaintPicture former = {3, 2, {1, 2, 3, 4, 5, 6}};
     for (const int fault : {GIVES_UP, LOOKS_OUTSIDE, NEVER_ENDS, CRASHES}) {
         vn_PaintPicture picture = former;
-        EXPECT_EQ(VN_FX_FAILED, vn_paintFXApply(effect("Chrome", fault), &picture, false)) << fault;
+        EXPECT_EQ(VN_FX_FAILED, vn_paintFXApply(effect("Chrome", fault), &picture, /*showsProgress=*/false))
+            << fault;
         EXPECT_EQ(former.pixels, picture.pixels) << fault;
     }
 }

@@ -252,8 +252,8 @@ TEST_F(PaintedModel, IsHitOnAllKindsOfSurfaces)
         VN_modelAddDefinition(model, type, geometry);
         const VN_Vector scaling = {1.2f, 0.9f, -1}, rotation = {0.3f, 1, 0}, position = {0.4f, 0, -0.5f};
         VN_modelSetState(model, &scaling, &rotation, &position);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(model, material, 1, 0, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(model, material, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         __VN_LclMap *texture = addColours(material, "leaf", VN_T2D_UV);
         open(model, texture);
         expectSameAsRender(what);
@@ -276,8 +276,8 @@ TEST_F(PaintedModel, IsHitInTheBorderOfAPicture)
         __VN_Material *material = paint(what, 1, 1, 1);
         __VN_Model *box = newModel(what);
         VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
-        VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
-        VN_materialAssociate(box, material, 1, 0, 0);
+        VN_graflistAddData(list, box, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+        VN_materialAssociate(box, material, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         __VN_LclMap *texture = addColours(material, "leaf", method);
         texture->rot.x = rotation;
         VN_txt2dSetWrap(box, texture);
@@ -492,13 +492,14 @@ TEST_F(PaintedPair, CornersTurnAndAreCopied)
     vn_paintPolygonAttribCopy();
     vn_viewpolys[0].isSelected = false;
     vn_viewpolys[1].isSelected = true;
-    vn_paintPolygonAttribPaste(true, false);
+    vn_paintPolygonAttribPaste(/*coordinates=*/true, /*colours=*/false);
     EXPECT_EQ(start, cornersOf(1));
     VN_gamesUndo(&session->clip->history);
     EXPECT_EQ(other, cornersOf(1));
 
     vn_3Drelease();
-    EXPECT_FALSE(vn_paintPolygonAttribCanPaste(true, true)) << "into another model, with other materials";
+    EXPECT_FALSE(vn_paintPolygonAttribCanPaste(/*coordinates=*/true, /*colours=*/true))
+        << "into another model, with other materials";
 }
 
 // Texture coordinates must move in the picture like the pointer.
@@ -598,8 +599,8 @@ TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
         EXPECT_NE(red, bare->mtrl[0]) << "a copy of its father's";
         vn_3Dmodel();
         if (isPainted)
-            vn_paintSetShading(0, VN_SHADING_VERTEX_COLOUR);
-        vn_paintTempMaterialEnd(true);
+            vn_paintSetShading(/*material=*/0, VN_SHADING_VERTEX_COLOUR);
+        vn_paintTempMaterialEnd(/*keeps=*/true);
         vn_3Drelease();
         vn_paintSession = nullptr;
         EXPECT_EQ(isPainted ? 1 : 0, bare->nbMtrl);

@@ -44,7 +44,7 @@ TEST_F(PaintPicture, TheEdgeOfAStrokeIsAsSoftAsThatOfADab)
     const auto column = [this](int endX) {
         set("aaaaaaaaaaaaaaaaaaaaa|aaaaaaaaaaaaaaaaaaaaa|aaaaaaaaaaaaaaaaaaaaa|aaaaaaaaaaaaaaaaaaaaa|"
             "aaaaaaaaaaaaaaaaaaaaa");
-        step([endX] { vn_paintLineWalk(10, 0, endX, 0, true, vn_paintPenDab); });
+        step([endX] { vn_paintLineWalk(10, 0, endX, 0, /*withFirst=*/true, vn_paintPenDab); });
         std::string text;
         for (int y = 0; y < 5; ++y)
             text += char('a' + (session.clip->picture.at(10, y) & 255) / 10);
@@ -100,10 +100,10 @@ TEST_F(PaintPicture, LuminanceBrightensAndDarkens)
 {
     set("k");
     session.colour[3] = 255;
-    vn_paintLuminanceWeights(false);
+    vn_paintLuminanceWeights(/*darkens=*/false);
     step([] { vn_paintLuminanceDab(0, 0); });
     EXPECT_EQ(0xff6a6a6a, session.clip->picture.at(0, 0));
-    vn_paintLuminanceWeights(true);
+    vn_paintLuminanceWeights(/*darkens=*/true);
     step([] { vn_paintLuminanceDab(0, 0); });
     EXPECT_NEAR(100, int(session.clip->picture.at(0, 0) & 255), 1);
 }
@@ -116,7 +116,7 @@ TEST_F(PaintPicture, UndoGivesBackEachStroke)
     std::vector<std::vector<uint32_t>> states = {session.clip->picture.pixels};
     for (const auto &[x, y] : {std::pair(0, 0), {15, 16}, {39, 34}, {15, 16}}) {
         session.colour[0] = uint8_t(session.colour[0] - 10);
-        step([x, y] { vn_paintLineWalk(x, y, 20, 5, true, vn_paintPenDab); });
+        step([x, y] { vn_paintLineWalk(x, y, 20, 5, /*withFirst=*/true, vn_paintPenDab); });
         states.push_back(session.clip->picture.pixels);
     }
     for (size_t i = states.size() - 1; i > 0; --i) {
@@ -134,10 +134,10 @@ TEST_F(PaintPicture, WholePicturesTurnAndComeBack)
         const char *what, *rows;
         void (*change)();
     } cases[] = {
-        {"counter-clockwise", "bdf|ace", [] { vn_paintRotateCommand(true); }},
-        {"clockwise", "eca|fdb", [] { vn_paintRotateCommand(false); }},
-        {"left and right", "ba|dc|fe", [] { vn_paintMirrorCommand(true); }},
-        {"top and bottom", "ef|cd|ab", [] { vn_paintMirrorCommand(false); }},
+        {"counter-clockwise", "bdf|ace", [] { vn_paintRotateCommand(/*counterClockwise=*/true); }},
+        {"clockwise", "eca|fdb", [] { vn_paintRotateCommand(/*counterClockwise=*/false); }},
+        {"left and right", "ba|dc|fe", [] { vn_paintMirrorCommand(/*leftRight=*/true); }},
+        {"top and bottom", "ef|cd|ab", [] { vn_paintMirrorCommand(/*leftRight=*/false); }},
         {"by half, with an odd size", "dc|fe|ba", vn_paintOffsetHalfCommand},
     };
     for (const auto &[what, expected, change] : cases) {
@@ -155,7 +155,7 @@ TEST_F(PaintPicture, WholePicturesTurnAndComeBack)
     EXPECT_EQ("ab|cd|ef", rows()) << "a second time is the way back";
 
     session.clip->picture.ratio = 2; // wide pixels
-    vn_paintRotateCommand(true);
+    vn_paintRotateCommand(/*counterClockwise=*/true);
     EXPECT_EQ(0.5f, session.clip->picture.ratio);
 }
 
@@ -164,9 +164,9 @@ TEST_F(PaintPicture, WhatLiesInsideASelectionTurns)
     session.hasSelection = true;
     set("zzzzzz|zabczz|zzzzzz|zzzzzz|zzzzzz");
     session.selection = {0, 2, 4, 4};
-    vn_paintMirrorCommand(true);
+    vn_paintMirrorCommand(/*leftRight=*/true);
     EXPECT_EQ("zzzzzz|zcbazz|zzzzzz|zzzzzz|zzzzzz", rows());
-    vn_paintRotateCommand(true);
+    vn_paintRotateCommand(/*counterClockwise=*/true);
     EXPECT_EQ("zzzzzz|zcaazz|zzbzzz|zzczzz|zzzzzz", rows()) << "away from the border, whole";
     EXPECT_EQ((vn_PaintArea{1, 0, 3, 4}), session.selection);
     undo();
@@ -177,7 +177,7 @@ TEST_F(PaintPicture, WhatLiesInsideASelectionTurns)
     undo();
 
     session.selection = {0, 0, 5, 4};
-    vn_paintRotateCommand(true);
+    vn_paintRotateCommand(/*counterClockwise=*/true);
     EXPECT_EQ("zzzzzz|zcbazz|zzzzzz|zzzzzz|zzzzzz", rows()) << "it doesn't fit";
 }
 
@@ -310,9 +310,9 @@ TEST_F(PaintPictureView, APolygonIsOutlinedWhereItShowsThePicture)
     texture->vOffset = -1.0f / 3;
     EXPECT_EQ("....|..#.|.##.", outline()) << "a pixel further down";
     vn_viewpolys.clear();
-    VN_modelDispose(&session.model, 0);
+    VN_modelDispose(&session.model, VN_WITHOUT_BROTHERS);
     session.clip->texture = nullptr;
-    VN_txt2dDispose(nullptr, &texture);
+    VN_txt2dDispose(/*model=*/nullptr, &texture);
 }
 
 TEST_F(PaintPictureView, ARubberBoxLeavesNoTrace)
@@ -343,7 +343,7 @@ TEST_F(PaintPictureView, APictureIsReducedToAPaletteAndRestored)
     EXPECT_EQ("bas", rows());
     EXPECT_EQ(1, clip.colours.palette.entries[black].useCount);
     session.clip->colours.palette.entries[black].channels = {100, 100, 100, 255};
-    vn_paintNotifyForegroundChanged(false);
+    vn_paintNotifyForegroundChanged(/*isDragged=*/false);
     EXPECT_EQ("bks", rows()) << "pixels follow their entry";
 
     user.answers = {0};

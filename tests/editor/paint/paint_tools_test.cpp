@@ -87,7 +87,7 @@ class PaintToolsView : public PaintPictureView
             steps.push_back(pointAt(x, y));
         steps.push_back(gl::release(button));
         gl::play(steps);
-        while (VN_dialogHandleEvent(session.dialog)->code != 3) {
+        while (VN_dialogHandleEvent(session.dialog)->code != dialogs::texture_paint::PICTURE) {
         }
         tool();
         return rows();
@@ -123,7 +123,8 @@ TEST_F(PaintToolsView, LineFillsLeaveNoRowOut)
 {
     set("abca|abca|abca|abca");
     session.clip->colours.palette.entries[0].channels = {250, 250, 250, 255};
-    drag(gl::LEFTMOUSE, {{1, 0}, {1, 3}}, [] { vn_paintLineFillTool(true, false); });
+    drag(gl::LEFTMOUSE, {{1, 0}, {1, 3}},
+         [] { vn_paintLineFillTool(/*isRow=*/true, /*toBackground=*/false); });
     EXPECT_EQ("azca|azca|azca|azca", rows());
     undo();
     EXPECT_EQ("abca|abca|abca|abca", rows());

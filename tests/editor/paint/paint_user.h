@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/picture.h"
 #include "editor/paint/clips.h"
@@ -15,8 +16,9 @@ class PaintUser : public SceneUser
         SceneUser::SetUp();
         std::filesystem::create_directories(folder / "elsewhere");
         VN_dbDatabaseDirPrepare(&VN_dbdir);
-        EXPECT_EQ(67, VN_dbCreateDatabase(dict, &VN_dbdir, &VN_pDbiout, &VN_cid, "db",
-                                          (folder / "db").c_str(), folder.c_str(), 0));
+        EXPECT_EQ(VN_DBM_DATABASE_CREATED,
+                  VN_dbCreateDatabase(dict, &VN_dbdir, &VN_pDbiout, &VN_cid, "db", (folder / "db").c_str(),
+                                      folder.c_str(), /*writeList=*/0));
     }
     void TearDown() override
     {
@@ -26,7 +28,9 @@ class PaintUser : public SceneUser
             model->nbTxt = 0;
         }
         while (VN_dbdir.count > 0)
-            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
+                                /*writeList=*/0,
+                                /*listDir=*/nullptr);
         free(VN_dbdir.dbs);
         VN_dbDatabaseDirPrepare(&VN_dbdir);
         VN_pDbiout = nullptr;
@@ -47,7 +51,7 @@ class PaintUser : public SceneUser
         const std::string path = folder / "elsewhere" / name;
         const vn_PaintPicture picture = sample(width, height);
         VN_PictureRGBA pixels = vn_paintPixels(picture);
-        EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &pixels, nullptr));
+        EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &pixels, /*comment=*/nullptr));
         return path;
     }
 
@@ -56,7 +60,7 @@ class PaintUser : public SceneUser
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->picName, picture.c_str());
         VN_strSet(&texture->fileName, picture.c_str());
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, texture);
         VN_edModelSetGTexture2D(model, texture);
         VN_strSet(&texture->name, name);

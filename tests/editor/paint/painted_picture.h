@@ -100,7 +100,7 @@ class PaintPictureView : public PaintPicture
             steps.push_back(pointAt(x, y));
         steps.push_back(gl::release(gl::LEFTMOUSE));
         gl::play(steps);
-        while (VN_dialogHandleEvent(session.dialog)->code != 3) {
+        while (VN_dialogHandleEvent(session.dialog)->code != dialogs::texture_paint::PICTURE) {
         }
         tool();
     }

@@ -58,24 +58,24 @@ TEST_F(PaletteCommands, PixelsFollowOrKeepTheirNumbers)
         EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", state());
     }
     set("aBcDe", "01234");
-    EXPECT_TRUE(vn_paletteCut(work, &clipboard, true));
+    EXPECT_TRUE(vn_paletteCut(work, &clipboard, /*follows=*/true));
     EXPECT_EQ("ace aacce", state()) << "those of missing entries show the one before";
     EXPECT_EQ(2, clipboard.size());
-    EXPECT_TRUE(vn_palettePaste(work, clipboard, false, true));
+    EXPECT_TRUE(vn_palettePaste(work, clipboard, /*isBefore=*/false, /*follows=*/true));
     EXPECT_EQ("aBDce aacce", state());
 }
 
 TEST_F(PaletteCommands, LeaveLockedEntriesAlone)
 {
     set("ac!bd");
-    EXPECT_TRUE(vn_paletteReverse(work, false));
+    EXPECT_TRUE(vn_paletteReverse(work, /*follows=*/false));
     EXPECT_EQ("dcba ", state());
-    EXPECT_TRUE(vn_paletteSort(work, VN_BY_RGB, false));
+    EXPECT_TRUE(vn_paletteSort(work, VN_BY_RGB, /*follows=*/false));
     EXPECT_EQ("acbd ", state());
     set("ab!C!");
-    EXPECT_FALSE(vn_paletteCut(work, &clipboard, false));
+    EXPECT_FALSE(vn_paletteCut(work, &clipboard, /*follows=*/false));
     set("ABc");
-    EXPECT_FALSE(vn_paletteCut(work, &clipboard, false)) << "two stay";
+    EXPECT_FALSE(vn_paletteCut(work, &clipboard, /*follows=*/false)) << "two stay";
 }
 
 TEST_F(PaletteCommands, SwapGroupsAndGradate)
@@ -83,7 +83,7 @@ TEST_F(PaletteCommands, SwapGroupsAndGradate)
     set("ABcde", "04");
     EXPECT_TRUE(vn_paletteHold(work.palette));
     work.palette.entries[3].isSelected = work.palette.entries[4].isSelected = true;
-    EXPECT_TRUE(vn_paletteSwap(work, true));
+    EXPECT_TRUE(vn_paletteSwap(work, /*follows=*/true));
     EXPECT_EQ("DEcab ae", state());
 
     set("aBCDe");
@@ -118,7 +118,7 @@ TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
         &steps, {2, [this, former = uint16_t(0)]() mutable { std::swap(work.picture.pixels[0], former); }});
     VN_stopRemember(&steps);
     work.picture.pixels[0] = 2;
-    vn_paletteReverse(work, true);
+    vn_paletteReverse(work, /*follows=*/true);
     EXPECT_EQ("acba cbca", state());
 
     VN_gamesUndo(&steps);

@@ -34,7 +34,7 @@ class CropDialogs : public PaintUser
             rows += "|" + std::string(size_t(width), 'c');
         GreyPicture picture(rows);
         ASSERT_TRUE(VN_pictureWrite((folder / "wall").c_str(), &*picture, ""));
-        ASSERT_EQ(1, vn_cropViewNewPicture(view, (folder / "wall").c_str(), 1));
+        ASSERT_EQ(1, vn_cropViewNewPicture(view, (folder / "wall").c_str(), /*force=*/1));
     }
 
     // Returns columns, and rows from the top: "10-47 1-26", or "whole".

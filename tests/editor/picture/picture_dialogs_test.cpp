@@ -222,8 +222,8 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
           {import_raw_picture::OK}},
          "shot.r"},
         {"RGB",
-         [] { vn_dialogPictureExportRgb(0); },
-         [] { vn_dialogPictureImportRgb(0); },
+         [] { vn_dialogPictureExportRgb(/*alpha=*/0); },
+         [] { vn_dialogPictureImportRgb(/*alpha=*/0); },
          {},
          {user.typed(import_rgb_picture::WIDTH, "3"),
           user.typed(import_rgb_picture::HEIGHT, "2"),
@@ -269,7 +269,9 @@ TEST_F(PictureDialogs, AskBeforeAConvertedPictureReplacesAnother)
     VN_Picture other = {};
     ASSERT_TRUE(VN_pictureRead(path("shot.1").c_str(), &other));
     other.red[0] = other.green[0] = other.blue[0] = 250;
-    EXPECT_EQ(1, VN_pictureWriteTiff(path("shot.1.tif").c_str(), &other, 0, 1, 1));
+    EXPECT_EQ(1,
+              VN_pictureWriteTiff(path("shot.1.tif").c_str(), &other, VN_NO_MAC_BINARY, VN_TIFF_INTERLEAVED,
+                                  /*uncompressed=*/1));
     VN_pictureDispose(&other);
     for (const Answer answer : {CANCEL, OK}) {
         user.dialogs = {{user.typed(browser::NAME, "shot.1.tif"), {browser::OK}},
@@ -332,9 +334,9 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     book.name = path("wide");
     book.zoomX = 1;
     EXPECT_FALSE(vn_playFlipbook(book));
-    gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, 2);
+    gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, /*detail=*/2);
     EXPECT_TRUE(vn_playFlipbook(book)) << "there are more pixels than the screen has";
-    gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, 1);
+    gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, /*detail=*/1);
 
     user.dialogs = {{{picture_browser::PICTURE, -1, "walk.1", browser::NAME}, {picture_browser::EXIT}}};
     vn_dialogPictureBrowse();

@@ -34,7 +34,7 @@ class HiddenLines : public RenderedScene
     vn_LineDrawing draw(bool allEdges = false)
     {
         vn_LineDrawing lines;
-        EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), 0, 0, allEdges));
+        EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), /*display=*/0, /*wait=*/0, allEdges));
         EXPECT_TRUE(vn_linRead(path("lines").c_str(), &lines));
         return lines;
     }
@@ -62,7 +62,7 @@ class HiddenLines : public RenderedScene
     {
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (int i = 0; i < mesh->nbPolygons; ++i) {
-            VN_materialAssociate(model, newColour(), 1, 0, 0);
+            VN_materialAssociate(model, newColour(), /*force=*/1, /*askProjection=*/0, /*projection=*/0);
             mesh->polygons[i].material = int16_t(i);
         }
         vn_meshChanged(mesh);
@@ -134,6 +134,7 @@ class HiddenLines : public RenderedScene
         const std::string input = path("lines"), output = path("lines.pic"),
                           width = std::to_string(shaded.width),
                           ratio = std::to_string(double(shaded.height) / shaded.width);
+        // White lines (-f) on a black, transparent background (-b)
         const char *arguments[] = {"",   input.c_str(), output.c_str(), width.c_str(), "-b", "0", "0",
                                    "0",  "0",           "-f",           "1",           "1",  "1", "1",
                                    "-p", ratio.c_str()};
@@ -225,7 +226,7 @@ TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
                 {3, 4, 5, 9, 8}});
     const double side = 2 / (9 * tan(M_PI / 8)) * 2 / 3; // the picture is 1.5 times as wide as high
     EXPECT_NEAR(4 * side, totalLength(draw()), 1e-4);
-    EXPECT_NEAR(5 * side, totalLength(draw(true)), 1e-4);
+    EXPECT_NEAR(5 * side, totalLength(draw(/*allEdges=*/true)), 1e-4);
 
     VN_sequenceWireFrame();
     vn_LineDrawing wire;
@@ -243,9 +244,9 @@ TEST_F(HiddenLines, OutlinesOfMetaballsLieOnTheirRender)
     VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
     VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
     for (const bool allEdges : {false, true}) {
-        vn_LineScene lines(VN_identite, false, allEdges);
+        vn_LineScene lines(VN_identite, /*twoSided=*/false, allEdges);
         lines.add(system);
-        VN_metaSysGetSurface(surface, 1, !allEdges);
+        VN_metaSysGetSurface(surface, /*normals=*/1, /*fine=*/!allEdges);
         EXPECT_EQ(size_t(surface->nbVertices), lines.points.size()) << allEdges;
     }
 }
@@ -260,7 +261,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
     vn_enableEvaluation(0);
     for (const bool isWire : {true, false}) {
-        isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(0);
+        isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(/*allEdges=*/0);
         vn_LineDrawing lines;
         ASSERT_TRUE(vn_linRead(pictureName(4).c_str(), &lines));
         const auto [left, right] =
@@ -290,7 +291,7 @@ TEST_F(HiddenLines, TellWhereTheyWereStopped)
     vn_User *const former = vn_setUser(&user);
     for (const int patience : {0, 1}) {
         user.patience = patience;
-        EXPECT_EQ(0, VN_sequenceHiddenLine(0)) << patience;
+        EXPECT_EQ(0, VN_sequenceHiddenLine(/*allEdges=*/0)) << patience;
         EXPECT_EQ("Stopped at frame 3.", user.told) << patience;
     }
     vn_setUser(former);
@@ -306,7 +307,7 @@ TEST_F(HiddenLines, ComeToTheScreen)
     const int window = gl::winopen("views");
     gl::doublebuffer();
     gl::gconfig();
-    EXPECT_EQ(0, VN_hiddenRefresh(nullptr, 1, 0, 0)) << "there is no view";
+    EXPECT_EQ(0, VN_hiddenRefresh(nullptr, /*display=*/1, /*wait=*/0, /*allEdges=*/0)) << "there is no view";
 
     __VN_Grafport view = {};
     view.camera = &camera;
@@ -315,10 +316,10 @@ TEST_F(HiddenLines, ComeToTheScreen)
     camera.viewType = VN_VIEW_PERSPECTIVE;
     VN_template.views = &view;
     VN_template.nbViews = 1;
-    EXPECT_EQ(1, VN_hiddenRefresh(nullptr, 1, 0, 0));
+    EXPECT_EQ(1, VN_hiddenRefresh(nullptr, /*display=*/1, /*wait=*/0, /*allEdges=*/0));
     uint32_t row[400];
     gl::winset(window);
-    gl::readsource(1);
+    gl::readsource(gl::READ_FRONT);
     gl::lrectread(0, 150, 399, 150, row);
     std::vector<int> lines;
     for (int x = 100; x < 300; ++x)
@@ -332,7 +333,7 @@ TEST_F(HiddenLines, ComeToTheScreen)
     // A click that is over before the state of the button is checked
     VN_initEvent();
     gl::play({gl::polls(20), gl::post(gl::LEFTMOUSE, 1), gl::post(gl::LEFTMOUSE, 0), gl::polls(1000)});
-    EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), 0, 1, 0));
+    EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), /*display=*/0, /*wait=*/1, /*allEdges=*/0));
     EXPECT_GT(gl::stepsLeft(), 0u);
 
     VN_template.views = nullptr;
@@ -415,7 +416,7 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
             polygons[0].push_back(3 * i + 2);
         }
         __VN_Model *model = addSurface("drum", newColour(), points, polygons);
-        VN_materialAssociate(model, newColour(), 1, 0, 0);
+        VN_materialAssociate(model, newColour(), /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         mesh->polygons[0].material = 1;
         vn_meshChanged(mesh);
@@ -441,8 +442,8 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
         __VN_Model *other = newModel("instance");
         other->role = VN_ALGO_INSTANCE;
         other->trans = {1.5f, 0.3f, 1};
-        VN_modelUpdateSonState(nullptr, other, 0);
-        VN_graflistAddData(list, other, VN_GRAF_MODEL, 0);
+        VN_modelUpdateSonState(/*father=*/nullptr, other, VN_MODEL_ALONE);
+        VN_graflistAddData(list, other, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_instSetRelation(other, master);
     }
     void widePixels()

@@ -206,7 +206,7 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
         for (const int item : {int(TIMED), int(SAVE), int(ALPHA), int(LOOP)})
             VN_setStateItem(dialog, item, item == TIMED || item == LOOP);
         dialogUser.dialogs = {choose(path("shot.3.lin")), c.actions};
-        EXPECT_EQ(0, vn_dialogLinShow(1));
+        EXPECT_EQ(0, vn_dialogLinShow(/*sequence=*/1));
         std::set<int> ghosted;
         for (int item = 1; item <= dialog->nitems; ++item)
             if (VN_getStateGhost(dialog, item))
@@ -228,7 +228,7 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
                            typed(BACKGROUND_BLUE, "0"),
                            typed(ALPHA_VALUE, "1.7"),
                            {PLAY}}};
-    EXPECT_EQ(1, vn_dialogLinShow(1));
+    EXPECT_EQ(1, vn_dialogLinShow(/*sequence=*/1));
     VN_Picture picture = {};
     ASSERT_EQ(1, VN_pictureRead(path("saved.3").c_str(), &picture));
     EXPECT_EQ(std::vector<int>({255, 127, 0, 0}),

@@ -193,7 +193,7 @@ TEST_F(RenderWindow, AQuestionLeavesThePictureAsItIs)
     VN_ren = VN_defaultControl;
     gl::qdevice(gl::LEFTMOUSE);
     gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE)});
-    EXPECT_EQ(0, VN_voluntaryExit(4, 0));
+    EXPECT_EQ(0, VN_voluntaryExit(VN_EXIT_BY_EXCEPTION));
     EXPECT_TRUE(picture == gl::image(0).pixels);
 }
 
@@ -219,7 +219,7 @@ TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
     EXPECT_FLOAT_EQ(0.5f, control.topsfo);
 
     fill({{LEFT_PERCENT, "60"}, {RIGHT_PERCENT, "40"}, {BOTTOM_PERCENT, "0"}, {TOP_PERCENT, "120"}});
-    vn_subregionPctFieldsUpdate(dialog, items, 720, 486, 1);
+    vn_subregionPctFieldsUpdate(dialog, items, 720, 486, /*checkOrder=*/1);
     EXPECT_FLOAT_EQ(0.4f, control.lftsfo);
     EXPECT_FLOAT_EQ(0.4f, control.rgtsfo);
     EXPECT_FLOAT_EQ(0, control.topsfo);
@@ -306,7 +306,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
 {
     __VN_Model *sheet = addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
     VN_RenControl &control = VN_defaultControl;
-    control.prv = {1, 1, 1, 1, 1, 1, 0, 720, 30};
+    control.prv = {1, 1, 1, 1, 1, 1, 0, /*xres=*/720, /*yres=*/30};
     control.rndsbfrm = 1;
     gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
     gl::winopen("");
@@ -315,11 +315,11 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
 
     __VN_Dialog dialog = {};
     vn_statusNoteInput(); // by a click
-    vn_frameRender(0, &dialog);
+    vn_frameRender(/*allVisible=*/0, &dialog);
     EXPECT_STREQ("A model must be selected.", VN_currentMsg);
 
     vn_elementOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
-    vn_frameRender(0, &dialog);
+    vn_frameRender(/*allVisible=*/0, &dialog);
     uint32_t pixels[2];
     const int left = (1280 - 500) / 2 - 1, low = (1024 - 30) / 2 - 1;
     gl::lrectread(left + 499, low + 10, left + 500, low + 10, pixels);

@@ -147,7 +147,7 @@ TEST_F(ShaderBall, ClosesWithTheDialogOfItsShader)
                                                    for (const int value : {1, 0})
                                                        gl::qenter(gl::ESCKEY, short(value));
                                                }});
-    vn_cusDialogHandle(VN_shaderGetDialog(dull->shader), 1, dull, nullptr);
+    vn_cusDialogHandle(VN_shaderGetDialog(dull->shader), /*edit=*/1, dull, /*description=*/nullptr);
     irix::setClock(former);
     EXPECT_GT(shown, 0);
     EXPECT_TRUE(user.dialogs.empty());
@@ -163,9 +163,9 @@ TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
     vn_PreviewDictionary dictionary(instance);
     vn_PreviewScene scene;
     scene.hasPlane = scene.countsFrames = true;
-    vn_writePreview(&dictionary, instance, scene, 5, 1);
+    vn_writePreview(&dictionary, instance, scene, /*imageEnd=*/5, /*frame=*/1);
     const std::string text = written.take();
-    vn_writePreview(&dictionary, instance, scene, 5, 2);
+    vn_writePreview(&dictionary, instance, scene, /*imageEnd=*/5, /*frame=*/2);
     const std::string change = written.take();
 
     for (const char *part :
@@ -200,7 +200,7 @@ TEST_F(ShaderBall, SettingsReachTheRayTracer)
         vn_PreviewScene scene;
         std::vector<std::string> faults;
         ASSERT_TRUE(vn_readPreviewSettings(settings, &scene, &VN_customPreviewArgs.material, &faults));
-        vn_writePreview(&dictionary, instance, scene, 5, 1);
+        vn_writePreview(&dictionary, instance, scene, /*imageEnd=*/5, /*frame=*/1);
         const std::string text = written.take();
         addToAccepted(text.substr(0, text.find('\n') + 1) + text.substr(text.find("frame 1\n")));
     }

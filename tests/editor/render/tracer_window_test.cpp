@@ -6,6 +6,7 @@
 #include <thread>
 #include <vector>
 
+#include "core/matter/render/render_choice.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
@@ -69,7 +70,8 @@ class TracerWindow : public TracerRun
 TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
 {
     parms.frameLabel = 1;
-    send({2, 1, 2, 0, 1, 0xff000001, 0xff000002, 0xff000003, 0xff000004, 4, 0, 0, 0, 0});
+    send({vn_TileRecord::RECTANGLE, 1, 2, 0, 1, 0xff000001, 0xff000002, 0xff000003, 0xff000004,
+          vn_TileRecord::END_OF_PICTURE, 0, 0, 0, 0});
     EXPECT_EQ(VN_TRACER_DONE, show());
     ASSERT_TRUE(window->isOpen());
     const int x = (1279 - 4) / 2, y = (1023 - 3) / 2;
@@ -78,7 +80,7 @@ TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
     EXPECT_EQ(4u, screen.at(x + 2, y + 1) & 0xffffff);
     EXPECT_EQ(0u, screen.at(x + 3, y + 1) & 0xffffff);
     EXPECT_EQ(0x646464u, screen.at(640, y + 3 + 44) & 0xffffff) << "the ground of the frame's number";
-    vn_user().closePicture(false);
+    vn_user().closePicture(/*waits=*/false);
 }
 
 // With views, the preview is shown in the tracer's window and leaves no file behind.
@@ -96,7 +98,7 @@ TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
         }
         gl::play({gl::polls(1), gl::press(gl::ESCKEY), gl::polls(1000000)});
     });
-    VN_mentalPreview(1);
+    VN_mentalPreview(VN_VISIBLE_MODELS);
     user.join();
     EXPECT_EQ(0xffu, seen & 0xffffff);
     VN_standaloneRenderer = 1;
@@ -116,7 +118,7 @@ TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         gl::play({gl::polls(1), gl::press(gl::ESCKEY), gl::polls(1000000)});
     });
-    VN_sequenceRenderMental(0);
+    VN_sequenceRenderMental(/*batch=*/0);
     user.join();
     EXPECT_TRUE(isSoon());
     EXPECT_TRUE(exists("started"));
@@ -125,6 +127,7 @@ TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
 
 TEST_F(TracerWindow, StopsAtRecordsThatMakeNoSense)
 {
+    // As in vn_TileRecord: the type, xMin, xMax, yMin and yMax
     const std::vector<uint32_t> cases[] = {{7, 0, 0, 0, 0},
                                            {2, 2, 1, 0, 0},
                                            {2, 0, 4, 0, 0},

@@ -29,7 +29,7 @@ struct KeyFile : testing::Test {
         FILE *file = tmpfile();
         fwrite(text.data(), 1, text.size(), file);
         rewind(file);
-        VN_loadUserPref(file, -1);
+        VN_loadUserPref(file, /*version=*/-1);
         fclose(file);
     }
 
@@ -69,7 +69,8 @@ TEST_F(KeyFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
     EXPECT_STREQ("it`s the space bar", mode.keyTexts[0]);
     EXPECT_STREQ("Ctrl A", mode.keyTexts[1]);
     EXPECT_TRUE(mode.sequences[1].keys[1] == gl::AKEY && mode.idKey == 7);
-    EXPECT_TRUE(VN_getY(0) == 44 && VN_getCustom(0) == 1 && VN_getQuickKeySequence(0, 2) == -1);
+    EXPECT_TRUE(VN_getY(0) == 44 && VN_getCustom(0) == 1 &&
+                VN_getQuickKeySequence(/*key=*/0, /*index=*/2) == -1);
     EXPECT_EQ(first, save(1));
 }
 
@@ -95,10 +96,11 @@ TEST_F(KeyFile, ModesThatItDoesNotNameKeepTheKeysOfTheFactory)
 {
     VN_initSupraKeys();
     load("SUPRA_KEY_START MODE 'COPY' KEY_SEQUENCE 'AKEY'\n SUPRA_KEY_END EOF");
-    EXPECT_EQ(gl::AKEY, VN_getSupraKey(VN_KEYMODE_COPY, 0, 0));
-    EXPECT_EQ(gl::ZKEY, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
-    EXPECT_EQ(gl::RIGHTARROWKEY, VN_getSupraKey(VN_KEYMODE_NEXTKEY, 0, 0)); // shared in the factory settings, too
-    EXPECT_EQ(-1, VN_getSupraKey(VN_KEYMODE_FRAME, 0, 0)) << "it was 'a', too";
+    EXPECT_EQ(gl::AKEY, VN_getSupraKey(VN_KEYMODE_COPY, /*sequence=*/0, /*index=*/0));
+    EXPECT_EQ(gl::ZKEY, VN_getSupraKey(VN_KEYMODE_ZOOM, /*sequence=*/0, /*index=*/0));
+    EXPECT_EQ(gl::RIGHTARROWKEY, VN_getSupraKey(VN_KEYMODE_NEXTKEY, /*sequence=*/0,
+                                                /*index=*/0)); // shared in the factory settings, too
+    EXPECT_EQ(-1, VN_getSupraKey(VN_KEYMODE_FRAME, /*sequence=*/0, /*index=*/0)) << "it was 'a', too";
 }
 
 TEST_F(KeyFile, QuickKeysDoNothingElseThanWhatCanBeTaught)
@@ -135,7 +137,7 @@ TEST_F(KeyFile, TheCurrentDirectoryComesFirst)
     EXPECT_EQ(1, vn_quickKeyCount());
     VN_initSupraKeys();
     EXPECT_EQ(0, VN_supraKeysLoadFromServer(location.c_str(), "none.sks"));
-    EXPECT_EQ(gl::SPACEKEY, VN_getSupraKey(VN_KEYMODE_SELECT, 0, 0));
+    EXPECT_EQ(gl::SPACEKEY, VN_getSupraKey(VN_KEYMODE_SELECT, /*sequence=*/0, /*index=*/0));
     testing::internal::GetCapturedStderr();
 
     VN_cwd = oldCwd;

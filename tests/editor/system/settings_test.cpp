@@ -22,7 +22,7 @@ TEST_F(Settings, SwitchesOfTheEnvironmentCountWhenTheyAreEmptyToo)
     VN_manipulationInit();
     VN_animationInfoInit();
     EXPECT_TRUE(VN_glbManip.interactiveFcvUpdate && !VN_glbManip.oldJointRoll && !VN_glbAnim.envOptim);
-    EXPECT_EQ(4, VN_glbManip.translateMode);
+    EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
 
     setenv("VN_NO_INTERACTIVE_FCV_UPD", "", 1);
     setenv("VN_v3_7_ENVELOP_OPTIM", "0", 1);
@@ -35,15 +35,15 @@ TEST_F(Settings, SwitchesOfTheEnvironmentCountWhenTheyAreEmptyToo)
 
 TEST_F(Settings, DuplicationFlagsCanBeResetAlone)
 {
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
     EXPECT_TRUE(VN_glbDuplic.txt2dGlbShr == 1 && VN_glbDuplic.connectionTo == 1 &&
                 VN_glbDuplic.nbCopies == 10);
 
     VN_glbDuplic.txt2dGlbShr = 0;
     VN_glbDuplic.nbCopies = 3;
-    VN_duplicationInfoInit(0);
+    VN_duplicationInfoInit(/*full=*/0);
     EXPECT_TRUE(VN_glbDuplic.txt2dGlbShr == 1 && VN_glbDuplic.nbCopies == 3);
-    VN_duplicationInfoInit(1);
+    VN_duplicationInfoInit(/*full=*/1);
 }
 
 // Each scene has its own switch for nulls, which follows the setting.

@@ -51,7 +51,9 @@ struct TestView {
 struct SetupFile : testing::Test {
     void SetUp() override
     {
-        const int16_t viewTypes[9] = {2000, 2001, 2002, 2003, 2009, 2004, 2007, 2008, 2010};
+        const int16_t viewTypes[9] = {VN_VIEW_FRONT,       VN_VIEW_TOP,          VN_VIEW_RIGHT,
+                                      VN_VIEW_PERSPECTIVE, VN_VIEW_ORTHOGRAPHIC, VN_VIEW_FCURVES,
+                                      VN_VIEW_SCHEMATIC,   VN_VIEW_DOPESHEET,    VN_VIEW_SPREADSHEET};
         VN_template.views = views;
         VN_template.nbViews = 4;
         for (int i = 0; i < 4; ++i) {
@@ -106,7 +108,7 @@ struct SetupFile : testing::Test {
         VN_udfDisposeAll();
         VN_manipulationInit();
         VN_animationInfoInit();
-        VN_duplicationInfoInit(1);
+        VN_duplicationInfoInit(/*full=*/1);
         VN_schematicInfoInit();
         memset(VN_glbIncrem, 0, sizeof VN_glbIncrem);
         VN_autosaveperiode = 60;
@@ -167,7 +169,8 @@ struct SetupFile : testing::Test {
         VN_autosaveperiode = 600;
         VN_active = VN_MODULE_MATTER;
 
-        const int slots[] = {6, 8, 5, 2};
+        constexpr int RIGHT = 2;
+        const int slots[] = {VN_SLOT_SCHEMATIC, VN_SLOT_SPREADSHEET, VN_SLOT_FCURVES, RIGHT};
         for (int i = 0; i < 4; ++i) {
             VN_setCurrentCam(&views[i], slots[i]);
             views[i].camera->position = {1.5f * i, 2, 3};
@@ -529,14 +532,15 @@ TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
 // Older versions don't know the orthographic camera. They must skip it and read the rest.
 TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
 {
-    VN_setCurrentCam(&views[3], 4);
+    constexpr int FRONT = 0, ORTHOGRAPHIC = 4; // slots of cameras
+    VN_setCurrentCam(&views[3], ORTHOGRAPHIC);
     views[3].camera->position.x = 7;
     views[3].displayType = VN_DISPLAY_DEPTH;
     parts[3].grid.magnet = 2;
-    for (const int camera : {0, 4}) {
+    for (const int camera : {FRONT, ORTHOGRAPHIC}) {
         parts[3].memos[camera][1] = {};
         parts[3].memos[camera][1].used = 1;
-        parts[3].memos[camera][1].roll = camera == 0 ? 3 : 5;
+        parts[3].memos[camera][1].roll = camera == FRONT ? 3 : 5;
     }
     const std::string text = save();
     std::string unknown = text;
@@ -544,18 +548,18 @@ TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
         unknown.replace(place, 5, "LATER");
 
     for (const bool isKnown : {true, false}) {
-        VN_setCurrentCam(&views[3], 0);
+        VN_setCurrentCam(&views[3], FRONT);
         views[3].displayType = VN_DISPLAY_WIRE;
-        parts[3].cameras[4].position.x = 0;
+        parts[3].cameras[ORTHOGRAPHIC].position.x = 0;
         parts[3].grid.magnet = 0;
         memset(parts[3].memos, 0, sizeof parts[3].memos);
         load(isKnown ? text : unknown);
-        EXPECT_EQ(&parts[3].cameras[isKnown ? 4 : 0], views[3].camera);
+        EXPECT_EQ(&parts[3].cameras[isKnown ? ORTHOGRAPHIC : FRONT], views[3].camera);
         EXPECT_EQ(isKnown ? 7.0f : 0.0f, views[3].camera->position.x);
         EXPECT_EQ(VN_DISPLAY_DEPTH, views[3].displayType);
         EXPECT_EQ(2, parts[3].grid.magnet);
-        EXPECT_EQ(3.0f, parts[3].memos[0][1].roll);
-        EXPECT_EQ(isKnown ? 5.0f : 0.0f, parts[3].memos[4][1].roll);
+        EXPECT_EQ(3.0f, parts[3].memos[FRONT][1].roll);
+        EXPECT_EQ(isKnown ? 5.0f : 0.0f, parts[3].memos[ORTHOGRAPHIC][1].roll);
         if (isKnown) {
             EXPECT_EQ(text, save());
         }
@@ -726,7 +730,10 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
          [this] { return !control.tracer.mratmshd->internal && !control.tracer.mratmshd->active; }},
         // Words of older files
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_PLAIN",
-         [this] { return views[3].camera == &parts[3].cameras[6] && !views[3].camera->schematicFlags; }},
+         [this] {
+             return views[3].camera == &parts[3].cameras[VN_SLOT_SCHEMATIC] &&
+                    !views[3].camera->schematicFlags;
+         }},
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_MODEL",
          [this] { return views[3].camera->schematicFlags == 2; }},
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_MOTION",
@@ -788,7 +795,7 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
     EXPECT_EQ(1, views[1].zoomed);
 
     VN_ElemDict *dict = vn_currentDict();
-    VN_elemdictDispose(dict, 0);
+    VN_elemdictDispose(dict, /*keepSelectedNodes=*/0);
     dict->live = 0;
     VN_procData->dictIndex = former;
 }

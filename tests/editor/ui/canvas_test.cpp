@@ -47,7 +47,7 @@ struct Page : testing::Test {
         FILE *file = fopen(path, "w");
         fputs(text, file);
         fclose(file);
-        return kept(VN_canvasRead(path, 1, nullptr, 0, 2));
+        return kept(VN_canvasRead(path, /*verbose=*/1, /*lists=*/nullptr, /*listCount=*/0, /*module=*/2));
     }
     char path[40];
 };
@@ -84,13 +84,15 @@ TEST_F(Page, IsFittedToASmallScreen)
 // Modes and settings can mark entries before the panel exists. Marks for other modules are kept until theirs is read.
 TEST_F(Page, HasTheMarksThatWereSetBeforeIt)
 {
-    VN_menuStateSet(2, 240, 9150, 1, 0, 1);
-    VN_menuStateSet(3, 240, 9150, 0, 0, 1);
-    EXPECT_EQ(1, VN_menuStateGet(2, 240, 9150, 1, 0));
+    VN_menuStateSet(/*module=*/2, /*group=*/240, /*menuId=*/9150, /*entry=*/1, VN_MARK_CHECKED,
+                    /*state=*/1);
+    VN_menuStateSet(/*module=*/3, /*group=*/240, /*menuId=*/9150, /*entry=*/0, VN_MARK_CHECKED,
+                    /*state=*/1);
+    EXPECT_EQ(1, VN_menuStateGet(/*module=*/2, /*group=*/240, /*menuId=*/9150, /*entry=*/1, VN_MARK_CHECKED));
     const __VN_Menu *menu = read(page)->groups1[0].controls[0].menu;
     EXPECT_EQ(0, menu->entries[0].check);
     EXPECT_EQ(1, menu->entries[1].check);
-    EXPECT_EQ(1, VN_menuStateGet(3, 240, 9150, 0, 0));
+    EXPECT_EQ(1, VN_menuStateGet(/*module=*/3, /*group=*/240, /*menuId=*/9150, /*entry=*/0, VN_MARK_CHECKED));
 }
 
 TEST_F(Page, IsReadAsFarAsItGoes)
@@ -98,7 +100,8 @@ TEST_F(Page, IsReadAsFarAsItGoes)
     const std::string content = page;
     for (size_t length = 0; length < content.size(); length += 7)
         EXPECT_NE(nullptr, read(content.substr(0, length).c_str()));
-    EXPECT_EQ(nullptr, VN_canvasRead("/no/such/page", 0, nullptr, 0, 0));
+    EXPECT_EQ(nullptr, VN_canvasRead("/no/such/page", /*verbose=*/0, /*lists=*/nullptr, /*listCount=*/0,
+                                     /*module=*/0));
 }
 
 TEST_F(Page, SaysWhatLiesUnderThePointer)
@@ -116,11 +119,11 @@ TEST_F(Page, SaysWhatLiesUnderThePointer)
         VN_Group *group;
         VN_Control *control;
         int part;
-        vn_groupFindIt(canvas, 0, position.x, position.y, &group, &control, &part);
+        vn_groupFindIt(canvas, /*zone=*/0, position.x, position.y, &group, &control, &part);
         ASSERT_EQ(&canvas->groups2[0], group);
         EXPECT_EQ(position.control, control ? control->id : -1);
         EXPECT_EQ(position.part, part);
-        vn_groupFindIt(canvas, 1, position.x, position.y, &group, &control, &part);
+        vn_groupFindIt(canvas, /*zone=*/1, position.x, position.y, &group, &control, &part);
         EXPECT_EQ(nullptr, group);
     }
 }

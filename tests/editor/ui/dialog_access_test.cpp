@@ -98,14 +98,14 @@ TEST_F(DialogAccess, SelectionsRunForwardsAndStayInTheText)
         Range selected;
     } cases[] = {{7, 3, {3, 7}}, {2, -1, {2, 9}}, {-5, 100, {0, 9}}, {4, 4, {4, 4}}};
     for (const auto &c : cases) {
-        ASSERT_EQ(1, VN_setTextedSelectionCursor(&dialog, NAME, c.from, c.to, 0));
+        ASSERT_EQ(1, VN_setTextedSelectionCursor(&dialog, NAME, c.from, c.to, /*redraw=*/0));
         EXPECT_EQ(c.selected, selection(NAME)) << c.from << ", " << c.to;
     }
-    EXPECT_EQ(0, VN_setTextedSelectionCursor(&dialog, LIST, 0, 1, 0));
-    EXPECT_EQ(0, VN_setTextedSelectionCursor(&dialog, 8, 0, 1, 0));
+    EXPECT_EQ(0, VN_setTextedSelectionCursor(&dialog, LIST, 0, 1, /*redraw=*/0));
+    EXPECT_EQ(0, VN_setTextedSelectionCursor(&dialog, 8, 0, 1, /*redraw=*/0));
 
     // An inserted word must also replace text that was selected backwards.
-    VN_setTextedSelectionCursor(&dialog, NAME, 9, 4, 0);
+    VN_setTextedSelectionCursor(&dialog, NAME, 9, 4, /*redraw=*/0);
     char *selected = nullptr;
     VN_getTexedSelection(&dialog, NAME, &selected);
     EXPECT_EQ("words", copyAndFree(selected));
@@ -147,14 +147,14 @@ TEST_F(DialogAccess, ListsTellWhatIsSelected)
 {
     fill(8);
     VN_setTexview(&dialog, LIST, 8, rows.data());
-    EXPECT_EQ(1, VN_setTexviewSel(&dialog, LIST, 2, 1, 0));
-    EXPECT_EQ(1, VN_setTexviewSel(&dialog, LIST, 6, 1, 0));
+    EXPECT_EQ(1, VN_setTexviewSel(&dialog, LIST, 2, /*value=*/1, /*redraw=*/0));
+    EXPECT_EQ(1, VN_setTexviewSel(&dialog, LIST, 6, /*value=*/1, /*redraw=*/0));
     EXPECT_EQ(6, VN_getTexviewSel(&dialog, LIST)) << "one at a time";
-    EXPECT_EQ(0, VN_setTexviewSel(&dialog, LIST, 8, 1, 0));
+    EXPECT_EQ(0, VN_setTexviewSel(&dialog, LIST, 8, /*value=*/1, /*redraw=*/0));
 
     static_cast<VN_TextView *>(dialog.items[LIST - 1].data)->multiSelect = 1;
     rows[2].kind = 5;
-    VN_setTexviewSel(&dialog, LIST, 2, 1, 0);
+    VN_setTexviewSel(&dialog, LIST, 2, /*value=*/1, /*redraw=*/0);
     int count = 0, *entries = nullptr, kind = 0;
     VN_getTexviewMultSel(&dialog, LIST, &count, &entries);
     EXPECT_EQ((std::vector<int>{2, 6}), std::vector<int>(entries, entries + count));
@@ -190,7 +190,7 @@ TEST_F(DialogAccess, StatesAndTitlesArePlacedAndReadBack)
     EXPECT_EQ(VN_STATE_GHOSTED, VN_getStateControl(&dialog, BOX));
 
     char *title = nullptr;
-    VN_setItemTitleGhost(&dialog, LABEL, "Other", 1);
+    VN_setItemTitleGhost(&dialog, LABEL, "Other", /*ghost=*/1);
     VN_getItemTitle(&dialog, LABEL, &title);
     EXPECT_EQ("Other", copyAndFree(title));
     EXPECT_EQ(1, VN_getStateGhost(&dialog, LABEL));

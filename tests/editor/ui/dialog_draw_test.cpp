@@ -126,7 +126,7 @@ TEST_F(Drawing, ASelectionIsHighlightedFromWhicheverEndItWasMade)
         edit->cursor = cursor;
         edit->selectionEnd = end;
         edit->firstVisible = first;
-        return gl::record([&] { VN_scrollTextEditDraw(&item, 1); });
+        return gl::record([&] { VN_scrollTextEditDraw(&item, /*active=*/1); });
     };
     const std::vector<std::string> forward = draw(2, 5, 0);
     EXPECT_TRUE(wrote(forward, "01") && wrote(forward, "234") && wrote(forward, "56789"));
@@ -140,7 +140,8 @@ TEST_F(Drawing, ALongPathShowsItsFile)
 {
     __VN_Dialog *dialog = define({"5,\"\",20,20,120,43,1,MIN,MAX,0"});
     VN_setTexed(dialog, 1, "/a/folder/with/a/long/name/tiles");
-    const std::vector<std::string> calls = gl::record([&] { VN_scrollTextEditDraw(&dialog->items[0], 0); });
+    const std::vector<std::string> calls =
+        gl::record([&] { VN_scrollTextEditDraw(&dialog->items[0], /*active=*/0); });
     EXPECT_TRUE(std::any_of(calls.begin(), calls.end(),
                             [](const std::string &call) { return call.ends_with("tiles\")"); }));
 }
@@ -157,7 +158,7 @@ TEST_F(Drawing, ASelectionKeepsToALowField)
     auto *edit = static_cast<VN_TextEdit *>(item.data);
     edit->cursor = 0;
     edit->selectionEnd = 10;
-    VN_scrollTextEditDraw(&item, 1);
+    VN_scrollTextEditDraw(&item, /*active=*/1);
     const auto [inside, outside] = differences(before, item.x1, item.y1, item.x2, item.y2);
     EXPECT_GT(inside, 0);
     EXPECT_EQ(0, outside);
@@ -175,7 +176,7 @@ TEST_F(Drawing, AListShowsTheRowsFromItsTopAndMarksSelectedOnes)
     auto *view = static_cast<VN_TextView *>(item.data);
     *view = {rows, 1, 1, 4, 0, 4, 10, 0};
 
-    const auto calls = gl::record([&] { VN_scrollTextViewDraw(&item, 1, 0); });
+    const auto calls = gl::record([&] { VN_scrollTextViewDraw(&item, /*inDialog=*/1, /*front=*/0); });
     EXPECT_FALSE(wrote(calls, "first"));
     EXPECT_TRUE(wrote(calls, "second"));
     EXPECT_TRUE(wrote(calls, "a name tha"));
@@ -184,7 +185,7 @@ TEST_F(Drawing, AListShowsTheRowsFromItsTopAndMarksSelectedOnes)
 
     const std::vector<uint32_t> before = seen();
     rows[1].selected = 1;
-    vn_scrollTextViewRowDraw(&item, 1, true);
+    vn_scrollTextViewRowDraw(&item, /*entry=*/1, /*inDialog=*/true);
     const auto [inside, outside] = differences(before, item.x1 + 1, item.y2 - 20, item.x2 - 1, item.y2 - 1);
     EXPECT_GT(inside, 1000);
     EXPECT_EQ(0, outside);

@@ -146,7 +146,7 @@ TEST_F(DialogEvents, AButtonIsChosenWhereItIsReleased)
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.answer, answers(c.steps)) << c.what;
-    VN_setStateGhost(dialog, 1, 1);
+    VN_setStateGhost(dialog, 1, /*ghost=*/1);
     EXPECT_EQ("", answers(clickOn(1)));
 }
 

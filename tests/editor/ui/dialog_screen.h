@@ -28,13 +28,13 @@ struct DialogScreen : testing::Test {
         gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
         gl::play({gl::pointer(1, 1)}); // as if a user were there
     }
     void TearDown() override
     {
         transcriptScreen();
-        vn_dialogCloseId(0);
+        vn_dialogCloseId(0); // all
         for (__VN_Dialog &dialog : dialogs)
             VN_dialogDispose(&dialog);
         VN_sysid = 0;

@@ -50,7 +50,7 @@ TEST_F(DialogWindow, ChangedItemsAreDrawnBelowTheDialogsOverThem)
     VN_dialogDraw(below);
     VN_setItemTitle(below, 1, "Frame 7");
     VN_setTexed(below, 2, "7");
-    VN_setStateGhost(below, 3, 1);
+    VN_setStateGhost(below, 3, /*ghost=*/1);
     const std::vector<uint32_t> changed = seen();
     VN_dialDraw(below, 0);
     EXPECT_EQ(changed, seen());

@@ -36,7 +36,7 @@ TEST_F(Events, ThoseThatTheProgramPushesComeFirstBeginningWithTheNewest)
 {
     play({press(ESCKEY), release(ESCKEY)});
     for (int i = 0; i < 10; ++i)
-        vn_pushQE(VN_EVENT_GROUP, 7, i, 0, 0, nullptr);
+        vn_pushQE(VN_EVENT_GROUP, /*value=*/7, /*code=*/i);
     std::string order;
     for (int i = 0; i < 9; ++i) {
         const VN_Event *event = VN_getEvent();
@@ -44,7 +44,7 @@ TEST_F(Events, ThoseThatTheProgramPushesComeFirstBeginningWithTheNewest)
         order += std::to_string(event->code);
     }
     EXPECT_EQ(order, "987654321"); // the first of ten is lost
-    EXPECT_EQ(readAll(), "0/1 26/31 ");
+    EXPECT_EQ(readAll(), "0/1 26/31 ") << "the press of Escape, and VN_EVENT_FASTKEY when it is released";
 }
 
 TEST_F(Events, DoNotComeWithoutAUser)
@@ -52,7 +52,7 @@ TEST_F(Events, DoNotComeWithoutAUser)
     EXPECT_EQ(VN_getEvent(), nullptr);
     play({press(AKEY)});
     VN_standaloneRenderer = 1;
-    EXPECT_EQ(VN_getMainEvent(1), nullptr);
+    EXPECT_EQ(VN_getMainEvent(/*allowQuickKeys=*/1), nullptr);
     EXPECT_EQ(VN_mouseInterrupt(), 0);
     VN_standaloneRenderer = 0;
 }
@@ -88,13 +88,13 @@ TEST_F(Events, AClickEndsWhatIsShownForAMomentAndCounts)
                         passed += seconds;
                     }});
     qenter(MIDDLEMOUSE, 1); // before it was shown
-    vn_letUserLook(0.4f);
+    vn_letUserLook(/*seconds=*/0.4f);
     EXPECT_LT(passed, 0.2);
     for (const char *entry : {"the release of the former click", "the click"})
         EXPECT_TRUE(read(LEFTMOUSE)) << entry;
 
     passed = 1;
-    vn_letUserLook(0.4f);
+    vn_letUserLook(/*seconds=*/0.4f);
     EXPECT_NEAR(passed, 1.4, 0.02);
 }
 
@@ -103,7 +103,7 @@ TEST_F(Events, AClickWithWhichThePointerComesIntoAWindowCounts)
     qenter(INPUTCHANGE, static_cast<short>(VN_sysid));
     for (const auto &[device, value] : {std::pair(int{LEFTMOUSE}, 1), {MOUSEX, 700}, {MOUSEY, 500}})
         qenter(device, static_cast<short>(value));
-    EXPECT_EQ(VN_getMainEvent(1)->device, int{LEFTMOUSE});
+    EXPECT_EQ(VN_getMainEvent(/*allowQuickKeys=*/1)->device, int{LEFTMOUSE});
 }
 
 TEST_F(Events, TwoPressesOfOneButtonAtOnePlaceWithinTheDelayAreADoubleClick)

@@ -36,10 +36,17 @@ struct FileBrowser : testing::Test {
     std::string ask(const char *suffix, std::deque<DialogUser::Action> actions)
     {
         user.dialogs = {std::move(actions)};
-        char *path = VN_dialogGetIconFileName(suffix, "mine", "Load:", 0);
+        char *path = VN_dialogGetIconFileName(suffix, "mine", "Load:");
         const std::string answer = path ? fs::path(path).lexically_relative(folder).string() : "";
         free(path);
         return answer;
+    }
+
+    // Asks for the name of a picture that will be written.
+    VN_Textlist *askToSave(const char *startName = nullptr) const
+    {
+        return VN_dialogGetMultiIconFileNamePath(".pic", startName, /*prompt=*/nullptr, folder.c_str(),
+                                                 /*multiple=*/0, /*unused=*/0, /*checkWrite=*/1, "Save");
     }
 
     const OwnFolder folder;
@@ -85,7 +92,8 @@ TEST_F(FileBrowser, GivesWhatIsTypedOrClicked)
 TEST_F(FileBrowser, GivesSeveral)
 {
     user.dialogs = {{{NAMES, 2}, {AS_ICONS}, {AS_ICONS}, {NAMES, 3}, {OK}}};
-    VN_Textlist *files = VN_dialogGetMultiIconFileName(nullptr, nullptr, nullptr, 1, 0);
+    VN_Textlist *files = VN_dialogGetMultiIconFileName(/*suffix=*/nullptr, /*startName=*/nullptr,
+                                                       /*prompt=*/nullptr, /*multiple=*/1);
     ASSERT_NE(nullptr, files);
     ASSERT_EQ(1, files->count) << "other names are listed anew";
     EXPECT_EQ(folder / "b.pic", files->entries[0].text);
@@ -96,8 +104,7 @@ TEST_F(FileBrowser, AsksBeforeAFileIsReplaced)
 {
     user.dialogs = {{DialogUser::typed(NAME, "a"), {OK}, {OK}}};
     user.answers = {1, 0};
-    VN_Textlist *files =
-        VN_dialogGetMultiIconFileNamePath(".pic", nullptr, nullptr, folder.c_str(), 0, 0, 1, "Save");
+    VN_Textlist *files = askToSave();
     ASSERT_NE(nullptr, files);
     EXPECT_EQ(folder / "a", files->entries[0].text);
     VN_textListDispose(&files);
@@ -112,8 +119,7 @@ TEST_F(FileBrowser, TellsWhoHasSavedSinceTheUserLoadedIt)
         user.dialogs = {{DialogUser::typed(NAME, "a"), {OK}}};
         user.answers = {0};
         user.asked.clear();
-        VN_Textlist *files =
-            VN_dialogGetMultiIconFileNamePath(".pic", nullptr, nullptr, folder.c_str(), 0, 0, 1, "Save");
+        VN_Textlist *files = askToSave();
         VN_textListDispose(&files);
         return user.asked.empty() ? "" : user.asked[0];
     };
@@ -136,8 +142,7 @@ TEST_F(FileBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
 {
     const std::string picture = folder / "a.pic", other = folder / "b.pic";
     const auto browse = [&] {
-        VN_Textlist *files =
-            VN_dialogGetMultiIconFileNamePath(".pic", "a", nullptr, folder.c_str(), 0, 0, 1, "Save");
+        VN_Textlist *files = askToSave("a");
         const bool isChosen = files != nullptr;
         VN_textListDispose(&files);
         return isChosen;

@@ -35,7 +35,7 @@ struct Icons : MainWindow {
         fs::create_directories(folder / "old/older");
         for (const char *file : {"shot.1.pic", "shot.2.pic", "shot.5.pic", "still.pic"}) {
             VN_PictureRGBA *picture = VN_PictureRGBAAllocate(40, 30);
-            EXPECT_EQ(1, VN_pictureRGBAWrite((folder / file).c_str(), picture, nullptr));
+            EXPECT_EQ(1, VN_pictureRGBAWrite((folder / file).c_str(), picture, /*comment=*/nullptr));
             VN_pictureDisposeRGBA(&picture);
         }
 
@@ -59,7 +59,8 @@ struct Icons : MainWindow {
 
     void show(const char *filter)
     {
-        view = VN_dirViewMake(dialog, ICONS, filter, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0}, nullptr);
+        view = VN_dirViewMake(dialog, ICONS, filter, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0},
+                              /*userData=*/nullptr);
         ASSERT_LT(0, VN_dirViewOpen(dialog, ICONS, view));
         ASSERT_EQ(1, VN_dirViewOpenDir(view, folder.c_str()));
     }
@@ -216,7 +217,8 @@ TEST_F(Icons, AreScrolledByTheBarAndByTheGround)
 
 TEST_F(Icons, AllThreeButtonsStopTheReadingOfADirectory)
 {
-    view = VN_dirViewMake(dialog, ICONS, nullptr, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0}, nullptr);
+    view = VN_dirViewMake(dialog, ICONS, nullptr, table, {1, 1, 1}, {0, 0, 0}, {1, 0.5f, 0},
+                          /*userData=*/nullptr);
     VN_dirViewOpen(dialog, ICONS, view);
     gl::play({gl::press(gl::LEFTMOUSE), gl::press(gl::MIDDLEMOUSE), gl::press(gl::RIGHTMOUSE), gl::polls(40),
               gl::release(gl::LEFTMOUSE), gl::release(gl::MIDDLEMOUSE), gl::release(gl::RIGHTMOUSE)});

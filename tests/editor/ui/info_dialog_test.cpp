@@ -69,7 +69,7 @@ struct InfoDialog : CurrentScene {
     }
     __VN_GrafNode *show(__VN_Model *model)
     {
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return VN_findGlData(list, model, VN_GRAF_MODEL);
     }
 };
@@ -156,16 +156,16 @@ TEST_F(InfoDialog, RenamesALiveBooleanThatGoesOnFollowingItsOperands)
     const auto addCube = [&](const char *name, VN_Vector high) {
         VN_Mesh *mesh = VN_meshCube(high, {0, 0, 0});
         mesh->creaseCos = -1; // all edges are round
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
+        VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         mesh->creaseCos = 0.5f; // the edges turn hard, but keep their round normals
-        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
         show(model);
         return model;
     };
-    const auto evaluate = [] { VN_sceneUpdateItems(0, 1, nullptr, 0); };
+    const auto evaluate = [] { VN_sceneUpdateItems(/*seconds=*/0); };
     __VN_Model *rest =
         vn_modelMakeBoolean(addCube("block", {2, 2, 2}), addCube("hole", {1, 1, 1}), VN_animBoolAllocate());
     ASSERT_TRUE(rest);
@@ -211,7 +211,7 @@ TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
     EXPECT_EQ(patch->uStep, 6);
     EXPECT_EQ(patch->capUStart, 1);
     EXPECT_FLOAT_EQ(patch->points[0].y, patch->points[3].y) << "its first border lies in one point";
-    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
     patch = static_cast<VN_Patch *>(model->data[0]);
     EXPECT_EQ(patch->uStep, 3);
     EXPECT_FLOAT_EQ(patch->points[3].y, 3);
@@ -226,7 +226,7 @@ TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
     __VN_GrafNode *node = show(model);
     for (const int frame : {1, 10, 20}) {
         VN_frameCurrent = frame;
-        VN_shapeAddKey(model, 0, 0);
+        VN_shapeAddKey(model, /*ask=*/0, /*fromDefinition=*/0);
     }
     VN_frameCurrent = 1;
     ASSERT_EQ(model->nbdef, 4);
@@ -265,7 +265,7 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
     EXPECT_FLOAT_EQ(vertex(2).x, 5);
     EXPECT_EQ(vertex(2).y, third.y);
     EXPECT_EQ(vertex(0).x, first.x);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(vertex(2).x, third.x);
 }
 
@@ -288,7 +288,7 @@ TEST_F(InfoDialog, GivesOutlinesFinerSteps)
 
     // The points of the hole are edited, too.
     __VN_Model *ring = newModel("ring");
-    VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
+    VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/false));
     list->lastSelected = show(ring);
     user.dialogs = {{DialogUser::typed(face_information::STEPS, "9"),
                      {face_information::LIST, 1},
@@ -326,7 +326,7 @@ TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
                      {point_list_with_trim_curves::TRIMS, 1},
                      {APPLY, -1, "0.75", VALUES},
                      {OK}}};
-    VN_dialogPointsInfo(list, model, 0);
+    VN_dialogPointsInfo(list, model, /*contour=*/0);
     srf = static_cast<VN_NurbsSrf *>(model->data[0]);
     EXPECT_EQ(srf->points[0].x, 7);
     EXPECT_EQ(srf->trims[0]->curves[0]->points[0].x, 0.25);
@@ -352,7 +352,7 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
     EXPECT_EQ(x(), 4);
     VN_dialogGrafNodeInfo(node);
     EXPECT_EQ(x(), 7);
-    VN_historyUndoRedo(0);
+    VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(x(), 4);
 
     // Free handles that are constrained lie on one line with their key.
@@ -394,7 +394,7 @@ TEST_F(InfoDialog, ScalesAMetaballByItsSize)
     EXPECT_NEAR(ball->ratio, 0.999, 1e-6) << "a ball has no larger one";
 
     surface->step = 0.25f;
-    VN_metaSysGetSurface(surface, 1, 0);
+    VN_metaSysGetSurface(surface, /*normals=*/1, /*fine=*/0);
     user.dialogs = {{{metaball_system::OK}}};
     VN_dialogGrafNodeInfo(VN_findGlData(list, system, VN_GRAF_MODEL));
 }
@@ -447,12 +447,12 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
 TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
 {
     using enum dialogs::texture_coordinates::Item;
-    DIALOGMeshUVTxtCoord(1); // tells what is missing
+    DIALOGMeshUVTxtCoord(/*global=*/1); // tells what is missing
     __VN_Model *model = newModel("cube");
     list->lastSelected = show(model);
-    DIALOGMeshUVTxtCoord(1);
+    DIALOGMeshUVTxtCoord(/*global=*/1);
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
-    DIALOGMeshUVTxtCoord(1);
+    DIALOGMeshUVTxtCoord(/*global=*/1);
     __VN_LclMap *texture = VN_textureAllocate();
     texture->method = VN_T2D_XY;
     model->txt = model->gTxt = texture;
@@ -471,13 +471,13 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     PresentUser user;
     user.dialogs = {{{BY_VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {CANCEL}},
                     {{BY_VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {OK}}};
-    DIALOGMeshUVTxtCoord(1);
+    DIALOGMeshUVTxtCoord(/*global=*/1);
     EXPECT_EQ(corners(0), before);
     EXPECT_EQ(texture->method, VN_T2D_XY);
     const auto *shown = static_cast<const VN_Mesh *>(model->definition);
     for (const VN_Polygon &polygon : std::span(shown->polygons, size_t(shown->nbPolygons)))
         EXPECT_FALSE(polygon.flags & VN_POLYGON_HIGHLIGHTED) << "in the views, after the dialog";
-    DIALOGMeshUVTxtCoord(1);
+    DIALOGMeshUVTxtCoord(/*global=*/1);
     EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
     EXPECT_EQ(texture->method, VN_T2D_UV);
 

@@ -22,7 +22,8 @@ using namespace dialogs;
 namespace
 {
 
-enum { EDIT = 3, FACTORY_KEYS }; // buttons of the dialog "Held keys"
+enum { EDIT = 3, FACTORY_KEYS };           // buttons of the dialog "Held keys"
+enum { VIEW_MENU = 125, ORBIT_ENTRY = 4 }; // a menu of the panel, and one of its entries
 
 // The installed dialogs, with a simulated user
 struct KeyDialogs : MainWindow {
@@ -80,8 +81,8 @@ TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
     EXPECT_EQ(1, VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc));
     unlink((location + VN_userPrefKeysRsrc).c_str());
     VN_homedir = home;
-    EXPECT_EQ(LEFTSHIFTKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
-    EXPECT_EQ(F6KEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 1));
+    EXPECT_EQ(LEFTSHIFTKEY, VN_getSupraKey(VN_KEYMODE_DELETE, /*sequence=*/0, /*index=*/0));
+    EXPECT_EQ(F6KEY, VN_getSupraKey(VN_KEYMODE_DELETE, /*sequence=*/0, /*index=*/1));
     EXPECT_STREQ("Left Shift + F6", VN_getSupraKeyDescription(VN_KEYMODE_DELETE, 0));
 }
 
@@ -93,16 +94,19 @@ TEST_F(KeyDialogs, AskBeforeTheFactorysKeysComeBack)
     click(held_keys::DIALOG, held_keys::EXIT);
     play(steps);
     VN_supraDialog();
-    EXPECT_EQ(BACKSPACEKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
+    EXPECT_EQ(BACKSPACEKEY, VN_getSupraKey(VN_KEYMODE_DELETE, /*sequence=*/0, /*index=*/0));
 }
 
 // Keys can also be typed, and a double click means "Modify".
 TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
 {
-    const auto shownKeys = [] { return std::string(vn_menuFindMenu(0, 125)->entries[4].shortcut); };
+    const auto shownKeys = [] {
+        return std::string(vn_menuFindMenu(/*module=*/0, VIEW_MENU)->entries[ORBIT_ENTRY].shortcut);
+    };
 
     const int key = VN_CreateNewUserQkey();
-    *vn_quickKey(key) = {125, 4, 0, {{BKEY, -1, -1, -1}}, "View/Orbit", "b", nullptr, VN_EVENT_MENU, 0, 0, 0};
+    *vn_quickKey(key) = {
+        VIEW_MENU, ORBIT_ENTRY, 0, {{BKEY, -1, -1, -1}}, "View/Orbit", "b", nullptr, VN_EVENT_MENU, 0, 0, 0};
     clickRow(quick_keys::DIALOG, 0);
     clickRow(quick_keys::DIALOG, 0);
     steps.push_back(type('c'));
@@ -111,7 +115,7 @@ TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
     play(steps);
     VN_QuickDialog();
     EXPECT_EQ("b+c", shownKeys());
-    EXPECT_EQ(CKEY, VN_getQuickKeySequence(0, 1));
+    EXPECT_EQ(CKEY, VN_getQuickKeySequence(/*key=*/0, /*index=*/1));
 
     steps.clear();
     clickRow(quick_keys::DIALOG, 0);
@@ -141,13 +145,13 @@ TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
     EXPECT_EQ(VN_EVENT_CONTROL, VN_getQuickType(0));
     EXPECT_EQ(20, VN_getQuickGroupId(0));
 
-    __VN_Menu *menu = vn_menuFindMenu(0, 125);
-    menu->current = 4;
+    __VN_Menu *menu = vn_menuFindMenu(/*module=*/0, VIEW_MENU);
+    menu->current = ORBIT_ENTRY;
     // The middle button repeats the last choice of the menu.
-    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd'));
+    EXPECT_EQ(std::string("/") + menu->entries[ORBIT_ENTRY].label, teach(220, MIDDLEMOUSE, 'd'));
     EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
-    EXPECT_EQ(125, VN_getQuickMenuId(1));
-    EXPECT_EQ(4, VN_getQuickMenuSelection(1));
+    EXPECT_EQ(VIEW_MENU, VN_getQuickMenuId(1));
+    EXPECT_EQ(ORBIT_ENTRY, VN_getQuickMenuSelection(1));
 }
 
 // A click on the title bar of a view must be repeated in that view, wherever the pointer is.
@@ -170,7 +174,8 @@ TEST_F(KeyDialogs, TeachWhatIsClickedInAView)
     EXPECT_EQ(0, view->zoomed);
 
     play({pointer(600, 10), press(KKEY), release(KKEY), press(ESCKEY)});
-    for (const VN_Event *event = VN_getMainEvent(1); event->device != ESCKEY; event = VN_getMainEvent(1)) {
+    for (const VN_Event *event = VN_getMainEvent(/*allowQuickKeys=*/1); event->device != ESCKEY;
+         event = VN_getMainEvent(/*allowQuickKeys=*/1)) {
     }
     EXPECT_EQ(1, view->zoomed);
     VN_unZoomWindowWin(view);

@@ -98,7 +98,7 @@ TEST_F(HeldKeys, FindTheLongestQuickKey)
     };
     for (const auto &each : cases) {
         int count = 0;
-        EXPECT_EQ(each.key, vn_findDirectKey(0, each.held.keys, &count, each.first)) << each.what;
+        EXPECT_EQ(each.key, vn_findDirectKey(/*pressed=*/0, each.held.keys, &count, each.first)) << each.what;
     }
 }
 
@@ -161,7 +161,8 @@ TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
     const auto marks = [](int entry) {
         std::string all;
         for (int module = 0; module < 4; ++module)
-            all += std::to_string(VN_menuStateGet(module, 240, 150, entry, 0));
+            all += std::to_string(
+                VN_menuStateGet(module, /*group=*/240, /*menuId=*/150, entry, VN_MARK_CHECKED));
         return all;
     };
     EXPECT_EQ("0000 1111", marks(5) + " " + marks(14));
@@ -332,7 +333,7 @@ TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
         const char *axes;
     } cases[] = {{LEFTMOUSE, "100"}, {MIDDLEMOUSE, "010"}, {RIGHTMOUSE, "001"}};
     for (const auto &each : cases) {
-        VN_superModeOff(0);
+        VN_superModeOff(/*refresh=*/0);
         play({press(XKEY), press(each.button), release(each.button), release(XKEY), press(ESCKEY),
               release(ESCKEY)});
         for (VN_Event *event = VN_getEvent(); event->type != VN_EVENT_FASTKEY; event = VN_getEvent())
@@ -348,7 +349,7 @@ TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
             axes += std::to_string(axis);
         EXPECT_EQ(each.axes, axes);
     }
-    VN_superModeOff(0);
+    VN_superModeOff(/*refresh=*/0);
     VN_activeCanvas = canvas;
 }
 
@@ -357,7 +358,7 @@ TEST_F(HeldKeysTyped, RepeatWhatAQuickKeyWasTaught)
     const int key = VN_CreateNewUserQkey();
     *vn_quickKey(key) = {30, 2, 0, {{DKEY, -1, -1, -1}}, "", "", nullptr, VN_EVENT_MENU, 0, 0, 1};
     play({press(DKEY), release(DKEY)}); // DKEY is also COPY: the user's key takes precedence
-    const VN_Event *event = VN_getMainEvent(1);
+    const VN_Event *event = VN_getMainEvent(/*allowQuickKeys=*/1);
     ASSERT_NE(nullptr, event);
     EXPECT_EQ(VN_EVENT_MENU, event->type);
     EXPECT_TRUE(event->value == 30 && event->code == 2 && event->subCode == 1);

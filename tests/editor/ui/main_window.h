@@ -27,7 +27,7 @@ class MainWindow : public testing::Test
         gl::prefposition(0, 1279, 0, 1023);
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
-        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), /*verbose=*/1);
         VN_initEvent();
     }
     void TearDown() override

@@ -87,8 +87,8 @@ struct Refresh : CurrentScene {
         VN_meshUpdate(mesh);
         __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "square");
         models.push_back(model);
-        VN_modelUpdateSonState(nullptr, model, 1);
-        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_modelUpdateSonState(/*father=*/nullptr, model, VN_WITH_SUBTREE);
+        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     }
     void TearDown() override
     {
@@ -109,7 +109,7 @@ struct Refresh : CurrentScene {
         gl::readsource(buffer);
         uint32_t pixels[9] = {};
         gl::lrectread(x - 1, y - 1, x + 1, y + 1, pixels);
-        gl::readsource(0);
+        gl::readsource(gl::READ_DRAWN);
         for (const uint32_t pixel : pixels)
             planes |= int(pixel ^ uint32_t(VN_windowViewport)) & VN_objectWM;
         return planes;
@@ -122,9 +122,9 @@ struct Refresh : CurrentScene {
         vn_refreshNow();
         std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
         gl::winset(VN_sysid);
-        gl::readsource(1);
+        gl::readsource(gl::READ_FRONT);
         gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
-        gl::readsource(0);
+        gl::readsource(gl::READ_DRAWN);
         return pixels;
     }
     static bool hasGrid(const std::vector<uint32_t> &pixels)
@@ -148,8 +148,8 @@ struct Refresh : CurrentScene {
 TEST_F(Refresh, DrawsBothBuffersAlike)
 {
     vn_refreshAll();
-    EXPECT_NE(0, edge(0)) << "hidden";
-    EXPECT_EQ(edge(0), edge(1)) << "shown";
+    EXPECT_NE(0, edge(gl::READ_DRAWN)) << "hidden";
+    EXPECT_EQ(edge(gl::READ_DRAWN), edge(gl::READ_FRONT)) << "shown";
 }
 
 // The frames of all views are drawn anew when a view of curves opens. Their backgrounds also cover the other views, which
@@ -170,9 +170,9 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
     wave_list_struct *wave = vn_waveAllocate();
     wave->type = VN_WAVE_PLANAR;
     vn_waveCreateIconMdl(wave);
-    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
     vn_refreshAll();
-    ASSERT_NE(0, edge(1));
+    ASSERT_NE(0, edge(gl::READ_FRONT));
     vn_refreshChanged();
     __VN_DynaMatterInfo matter = {};
     models[0]->phyProps = &matter;
@@ -181,7 +181,7 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
     curves.camera->viewType = VN_VIEW_FCURVES;
     __VN_NurbsCrv *outline = VN_nurbsCrvAllocate();
     models.push_back(VN_modelGetNode(outline, VN_MODELTYPE_NURBS_CURVE, "outline"));
-    VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_DblPnt start = {}, end = {1, 0, 0};
     VN_NurbsSegments segments = {1, &start, &end};
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr),
@@ -191,7 +191,7 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
     VN_shwTxt = 1;
     VN_GrafList edited = {};
     VN_scngl = &edited;
-    VN_fcvScnglAdd(curve, "square", 1);
+    VN_fcvScnglAdd(curve, "square", /*select=*/1);
     const std::pair<const char *, std::function<void()>> changes[] = {
         {"hidden", [&] { node->display = VN_SHOW_HIDDEN; }},
         {"shown", [&] { node->display = VN_SHOW_VISIBLE; }},
@@ -200,7 +200,7 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
         {"moved",
          [&] {
              models[0]->trans.x = 1;
-             VN_modelUpdateSonState(nullptr, models[0], 1);
+             VN_modelUpdateSonState(/*father=*/nullptr, models[0], VN_WITH_SUBTREE);
          }},
         {"edited",
          [&] {
@@ -210,12 +210,13 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
         {"a wave",
          [&] {
              wave->icon->trans.x += 1;
-             VN_modelUpdateSonState(nullptr, wave->icon, 0);
+             VN_modelUpdateSonState(/*father=*/nullptr, wave->icon, VN_MODEL_ALONE);
          }},
         {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
         {"given another centre of mass", [&] { matter.cdm.x = 1; }},
         {"folded in the schematic", [&] { vn_elementOf(models[0])->schemHidden++; }},
-        {"given a key at another frame", [&] { VN_fcurveAddKey(other, VN_fkeyFrameCreate(7, 0, 0, 0, 1)); }},
+        {"given a key at another frame",
+         [&] { VN_fcurveAddKey(other, vn_newFrameKey(7, 0, VN_INTERP_LINEAR)); }},
         {"given a curve with another name", [&] { curve->name[0] = 'x'; }},
         {"given a texture at another place", [&] { texture.trans.x += 0.25f; }},
         {"given the line of a projection", [&] { outline->auxRef = &segments; }},
@@ -284,7 +285,7 @@ TEST_F(Refresh, FogLiesOnWhatIsFarInPerspectiveAlone)
 TEST_F(Refresh, MovedInterestsLookDifferent)
 {
     VN_Camera camera = *VN_template.views[0].camera;
-    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);
     light *spot = VN_newLight(VN_LIGHT_SPOT);
     const auto looksOf = [&](VN_GrafType type) {
         for (const vn_ShownNode &shown : vn_shownState().nodes)
@@ -310,14 +311,14 @@ TEST_F(Refresh, MovedInterestsLookDifferent)
 TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
 {
     vn_refreshAll();
-    ASSERT_NE(0, edge(1));
+    ASSERT_NE(0, edge(gl::READ_FRONT));
     node->selected = VN_SELECTED_NODE;
     vn_refreshChanged(); // with an event in the queue, the program doesn't wait
     node->display = VN_SHOW_HIDDEN;
-    EXPECT_EQ(0, edge(1));
+    EXPECT_EQ(0, edge(gl::READ_FRONT));
     node->display = VN_SHOW_VISIBLE;
     vn_refreshChanged();
-    EXPECT_NE(0, edge(1));
+    EXPECT_NE(0, edge(gl::READ_FRONT));
 }
 
 TEST_F(Refresh, ShowsTheGridAgainAfterARenderOfLines)
@@ -331,7 +332,7 @@ TEST_F(Refresh, ShowsTheGridAgainAfterARenderOfLines)
     vn_refreshViews();
     const std::vector<uint32_t> before = shownIn(lines->viewport);
     ASSERT_TRUE(hasGrid(before));
-    vn_drawHiddenLineSequence(false);
+    vn_drawHiddenLineSequence(/*allEdges=*/false);
     EXPECT_EQ(before, shownIn(lines->viewport));
     VN_defaultControl = former;
 }
@@ -353,7 +354,7 @@ TEST_F(Refresh, ComesBeforeAClickThatEndsWhatWasShown)
     gl::play({});
     const irix::Clock former =
         irix::setClock({[] { return 0.0; }, [](double) { gl::qenter(gl::LEFTMOUSE, 1); }});
-    vn_letUserLook(1);
+    vn_letUserLook(/*seconds=*/1);
     irix::setClock(former);
     vn_refreshViews();
     const VN_Event *event = VN_getEvent();
@@ -386,18 +387,18 @@ TEST_F(Refresh, FitsToANewPictureFormat)
 TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
 {
     vn_refreshAll();
-    const int before = edge(1);
+    const int before = edge(gl::READ_FRONT);
     EXPECT_EQ(0, before & VN_select7WM);
     node->selected = VN_SELECTED_NODE;
     vn_refreshSelected();
-    EXPECT_NE(0, edge(1) & VN_select7WM);
-    EXPECT_EQ(edge(0), edge(1));
+    EXPECT_NE(0, edge(gl::READ_FRONT) & VN_select7WM);
+    EXPECT_EQ(edge(gl::READ_DRAWN), edge(gl::READ_FRONT));
 
     vn_unselectAll();
     vn_refreshChanged();
     EXPECT_EQ(0, node->selected);
-    EXPECT_EQ(0, edge(1) & VN_select7WM);
-    EXPECT_NE(0, edge(1) & VN_unselectWM);
+    EXPECT_EQ(0, edge(gl::READ_FRONT) & VN_select7WM);
+    EXPECT_NE(0, edge(gl::READ_FRONT) & VN_unselectWM);
 }
 
 // A curve that the user begins to draw takes the place of the selection, and is dragged at once.
@@ -405,12 +406,12 @@ TEST_F(Refresh, ShowsTheFormerSelectionDuringADrag)
 {
     node->selected = VN_SELECTED_NODE;
     vn_refreshChanged();
-    ASSERT_NE(0, edge(1) & VN_select7WM);
+    ASSERT_NE(0, edge(gl::READ_FRONT) & VN_select7WM);
     node->selected = VN_SELECTED_NOT;
     for (int step = 0; step < 2; ++step) {
         vn_refreshDragged(VN_REFRESH_GHOSTED);
-        EXPECT_NE(0, edge(1) & VN_unselectWM) << step;
-        EXPECT_EQ(0, edge(1) & VN_select7WM) << step;
+        EXPECT_NE(0, edge(gl::READ_FRONT) & VN_unselectWM) << step;
+        EXPECT_EQ(0, edge(gl::READ_FRONT) & VN_select7WM) << step;
     }
 }
 
@@ -428,12 +429,13 @@ TEST_F(Refresh, FollowsEachDrag)
               y = (view.viewport.ymin + view.viewport.ymax) / 2;
     VN_Event press = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, x, y, &view, 0, 0};
     const std::pair<const char *, std::function<void()>> drags[] = {
-        {"a model", [&] { VN_doTrans(&view, VN_GROUPTYPE_ALL, 0, nullptr, '\0'); }},
-        {"tagged points", [&] { VN_tagTrans(&view, VN_GROUPTYPE_ALL, nullptr, '\0'); }},
-        {"polygons", [&] { VN_polyTransform(&view, VN_GROUPTYPE_ALL, 0); }},
-        {"a point", [&] { VN_dragPoint(&press, node, 1); }},
-        {"a new chain", [&] { vn_jointInsertNull(&press, 0); }},
-        {"its first bone", [&] { vn_jointInsert(&press, 16, 0); }},
+        {"a model",
+         [&] { VN_doTrans(&view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0'); }},
+        {"tagged points", [&] { VN_tagTrans(&view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); }},
+        {"polygons", [&] { VN_polyTransform(&view, VN_GROUPTYPE_ALL, VN_POLYGONS_TRANSLATE); }},
+        {"a point", [&] { VN_dragPoint(&press, node, /*point=*/1); }},
+        {"a new chain", [&] { vn_jointInsertNull(&press, /*is3D=*/0); }},
+        {"its first bone", [&] { vn_jointInsert(&press, /*mode=*/16, /*is3D=*/0); }},
     };
     const auto seen = [] { return gl::image(VN_sysid).pixels; };
     for (const auto &[what, drag] : drags) {
@@ -457,11 +459,11 @@ TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
     vn_refreshAll();
     node->display = VN_SHOW_VISIBLE;
     VN_template.views[0].grafList = -1;
-    VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
-    EXPECT_EQ(0, edge(1));
+    VN_refreshSystem(/*view=*/nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
+    EXPECT_EQ(0, edge(gl::READ_FRONT));
     VN_template.views[0].grafList = VN_procData->grafIndex;
-    VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
-    EXPECT_GT(edge(1), 0);
+    VN_refreshSystem(/*view=*/nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
+    EXPECT_GT(edge(gl::READ_FRONT), 0);
 }
 
 // Shading that is left out to speed up a drag must be switched on again afterwards.
@@ -481,7 +483,7 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_SHADE));
 
     props->glbVar->do_optimize = 1;
-    VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    VN_refreshSystem(&view, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     vn_refreshNow();
     EXPECT_EQ(0, shade);
     EXPECT_EQ(0, passes);
@@ -489,7 +491,7 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     EXPECT_EQ(3, props->anti_lev);
 
     props->glbVar->do_optimize = 0;
-    VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    VN_refreshSystem(&view, /*list=*/nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
     vn_refreshNow();
     EXPECT_EQ(1, shade);
     props->anti_lev = 1;
@@ -504,7 +506,7 @@ TEST_F(Refresh, HidesWhatLiesBehindInSmallScenesToo)
     ASSERT_EQ(1, VN_dispModeToggle(&front, VN_DISPLAY_SHADE));
     __VN_Model *ball = VN_modelGetNode(VN_meshSphere(2, 8, 12), VN_MODELTYPE_MESH, "ball");
     models.push_back(ball);
-    __VN_GrafNode *behind = VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *behind = VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto look = [&](int display) {
         behind->display = display;
         vn_refreshAll();
@@ -534,15 +536,15 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         const VN_Vector one = {1, 1, 1}, turn = {0.3f, 0, 0.2f},
                         position = {float(3 * (i % 3)) - 5, float(3 * (i / 3)) - 4, float(i % 2)};
         VN_modelSetState(ball, &one, &turn, &position);
-        nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0));
+        nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED));
         nodes.back()->colour = VN_color1 + i + VN_select7WM;
     }
     nodes[2]->display = VN_SHOW_GHOSTED;
-    VN_modelCreateParent(nodes[3], nodes[7], 0);
+    VN_modelCreateParent(nodes[3], nodes[7], VN_LEAVE_FATHER);
     const auto newMaterial = [&](const VN_RGBA &colour) {
         __VN_Material *material = VN_materialAllocate();
         material->diffuse = colour;
-        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         return material;
     };
     __VN_Material *const red = newMaterial({1, 0, 0, 0}), *const green = newMaterial({0, 1, 0, 0});
@@ -566,7 +568,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         return [&nodes, number, offset] {
             __VN_Model *ball = vn_modelOf(nodes[size_t(number)]);
             ball->trans.x += offset;
-            VN_modelUpdateSonState(nullptr, ball, 1);
+            VN_modelUpdateSonState(/*father=*/nullptr, ball, VN_WITH_SUBTREE);
         };
     };
     const auto display = [&](int number, VN_ShowState state) {
@@ -579,61 +581,64 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         const char *what;
         std::function<void()> change;
         bool inParts = false; // also checks that only a part is drawn
-    } steps[] = {{"select 4", toggle(4), true},
-                 {"select 5", toggle(5)},
-                 {"select a ghost", toggle(2)},
-                 {"select the square", toggle(0)},
-                 {"select 9", toggle(9)},
-                 {"unselect it", toggle(9)},
-                 {"select 1", toggle(1)},
-                 {"unselect the ghost", toggle(2)},
-                 {"move a selected one", move(5, 1.5f), true},
-                 {"move two", [&] { move(5, -2)(), move(1, 0.4f)(); }},
-                 {"move and unselect", [&] { move(5, 3)(), toggle(5)(); }},
-                 {"move an unselected one", move(7, 1)},
-                 {"edit",
-                  [&] {
-                      __VN_Model *ball = vn_modelOf(nodes[4]);
-                      static_cast<VN_Mesh *>(ball->definition)->vertices[9].position.z += 2;
-                      VN_modelTouchGeometry(ball);
-                  }},
-                 {"hide", display(4, VN_SHOW_HIDDEN), true},
-                 {"show as a ghost", display(4, VN_SHOW_GHOSTED)},
-                 {"move half out of the views", move(1, 12)},
-                 {"move out of the views", move(1, 100)},
-                 {"move back", move(1, -112)},
-                 {"make another",
-                  [&] {
-                      __VN_Model *ball = VN_modelGetNode(VN_meshSphere(1, 8, 12), VN_MODELTYPE_MESH, "new");
-                      models.push_back(ball);
-                      VN_modelUpdateSonState(nullptr, ball, 1);
-                      nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0));
-                      nodes.back()->selected = VN_SELECTED_NODE;
-                  },
-                  true},
-                 {"paint the father", [&] { VN_materialAssociate(modelOf(3), red, 1, 0, 0); }},
-                 {"paint it otherwise", [&] { modelOf(3)->mtrl[0] = green; }},
-                 {"show a ball once more",
-                  [&] {
-                      instance = VN_modelAllocate("instance");
-                      instance->role = VN_ALGO_INSTANCE;
-                      instance->trans = {3, 3, 3};
-                      VN_modelUpdateSonState(nullptr, instance, 1);
-                      VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
-                      models.push_back(instance);
-                      VN_instSetRelation(instance, modelOf(8));
-                  }},
-                 {"paint its master", [&] { VN_materialAssociate(modelOf(8), red, 1, 0, 0); }},
-                 {"make a light for nobody",
-                  [&] {
-                      lamp = VN_newLight(VN_LIGHT_POINT);
-                      lamp->position = {0, 8, 9};
-                      lamp->selective = 1;
-                  }},
-                 {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), true); }},
-                 {"look at materials", [] { VN_active = VN_MODULE_MATTER; }}, // boxes mark what is selected
-                 {"select 6 by its box", toggle(6), true},
-                 {"unselect it", toggle(6), true}};
+    } steps[] = {
+        {"select 4", toggle(4), true},
+        {"select 5", toggle(5)},
+        {"select a ghost", toggle(2)},
+        {"select the square", toggle(0)},
+        {"select 9", toggle(9)},
+        {"unselect it", toggle(9)},
+        {"select 1", toggle(1)},
+        {"unselect the ghost", toggle(2)},
+        {"move a selected one", move(5, 1.5f), true},
+        {"move two", [&] { move(5, -2)(), move(1, 0.4f)(); }},
+        {"move and unselect", [&] { move(5, 3)(), toggle(5)(); }},
+        {"move an unselected one", move(7, 1)},
+        {"edit",
+         [&] {
+             __VN_Model *ball = vn_modelOf(nodes[4]);
+             static_cast<VN_Mesh *>(ball->definition)->vertices[9].position.z += 2;
+             VN_modelTouchGeometry(ball);
+         }},
+        {"hide", display(4, VN_SHOW_HIDDEN), true},
+        {"show as a ghost", display(4, VN_SHOW_GHOSTED)},
+        {"move half out of the views", move(1, 12)},
+        {"move out of the views", move(1, 100)},
+        {"move back", move(1, -112)},
+        {"make another",
+         [&] {
+             __VN_Model *ball = VN_modelGetNode(VN_meshSphere(1, 8, 12), VN_MODELTYPE_MESH, "new");
+             models.push_back(ball);
+             VN_modelUpdateSonState(/*father=*/nullptr, ball, VN_WITH_SUBTREE);
+             nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED));
+             nodes.back()->selected = VN_SELECTED_NODE;
+         },
+         true},
+        {"paint the father",
+         [&] { VN_materialAssociate(modelOf(3), red, /*force=*/1, /*askProjection=*/0, /*projection=*/0); }},
+        {"paint it otherwise", [&] { modelOf(3)->mtrl[0] = green; }},
+        {"show a ball once more",
+         [&] {
+             instance = VN_modelAllocate("instance");
+             instance->role = VN_ALGO_INSTANCE;
+             instance->trans = {3, 3, 3};
+             VN_modelUpdateSonState(/*father=*/nullptr, instance, VN_WITH_SUBTREE);
+             VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+             models.push_back(instance);
+             VN_instSetRelation(instance, modelOf(8));
+         }},
+        {"paint its master",
+         [&] { VN_materialAssociate(modelOf(8), red, /*force=*/1, /*askProjection=*/0, /*projection=*/0); }},
+        {"make a light for nobody",
+         [&] {
+             lamp = VN_newLight(VN_LIGHT_POINT);
+             lamp->position = {0, 8, 9};
+             lamp->selective = 1;
+         }},
+        {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), true); }},
+        {"look at materials", [] { VN_active = VN_MODULE_MATTER; }}, // boxes mark what is selected
+        {"select 6 by its box", toggle(6), true},
+        {"unselect it", toggle(6), true}};
     const auto module = VN_active;
     for (const auto &[what, change, inParts] : steps) {
         SCOPED_TRACE(what);
@@ -699,7 +704,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     models.push_back(sheet);
     const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, position = {0, 0, 1};
     VN_modelSetState(sheet, &one, &turn, &position);
-    __VN_GrafNode *sheetNode = VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *sheetNode = VN_graflistAddData(list, sheet, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
 
     const auto look = [] {
         vn_refreshChanged();
@@ -770,7 +775,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                  {"its mirror image",
                   [&] {
                       sheet->scal.x = -sheet->scal.x;
-                      VN_modelUpdateSonState(nullptr, sheet, 1);
+                      VN_modelUpdateSonState(/*father=*/nullptr, sheet, VN_WITH_SUBTREE);
                   }},
                  {"a point of that", [&] { move(middle, 1, 0.6f); }},
                  {"most of it", [&] { move(0, SIDE - 10, 0.2f); }},
@@ -781,12 +786,12 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         pixels.push_back((i ^ i / 8) & 1 ? 0xffffffff : 0xff3030c0);
     VN_PictureRGBA picture = {8, 8, 1, VN_FIELD_BOTH, 1, pixels.data()};
     const std::string chequers = testing::TempDir() + "chequers";
-    ASSERT_EQ(1, VN_pictureRGBAWrite(chequers.c_str(), &picture, nullptr));
+    ASSERT_EQ(1, VN_pictureRGBAWrite(chequers.c_str(), &picture, /*comment=*/nullptr));
     __VN_LclMap *texture = VN_textureAllocate();
     VN_strSet(&texture->picName, chequers.c_str());
     texture->method = VN_T2D_UV;
-    texture->glUpdate = 7;
-    VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+    texture->glUpdate = VN_UPDATE_ALL;
+    VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     const auto textures = std::exchange(shaded.gprops->texture, {.active = 1, .selected = 0, .video = 0});
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
@@ -801,11 +806,11 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         sheetNode->selected = nbMaterials ? VN_SELECTED_NOT : VN_SELECTED_NODE;
         for (int i = 0; i < nbMaterials; ++i) {
             __VN_Material *material = VN_materialAllocate();
-            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
             material->diffuse.green = 0.3f * float(i);
             if (i == 1)
                 material->shadingModel = VN_SHADING_FACE_DIFFUSE;
-            VN_materialAssociate(sheet, material, 1, 0, VN_T2D_UV);
+            VN_materialAssociate(sheet, material, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
             if (i == 2) {
                 material->texture2D = texture;
                 material->nbTexture2D = 1;
@@ -824,7 +829,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
             dragged();
             look();
             const auto drawn = seen();
-            VN_cleanUpTriangle(0);
+            VN_cleanUpTriangle(/*onlySelected=*/0);
             vn_meshChanged(mesh);
             vn_refreshAll();
             look();
@@ -868,7 +873,7 @@ static void frameSelection(const __VN_Grafport &view)
 {
     gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
     gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
-    VN_autozoom(nullptr, nullptr, 0, 0, 0);
+    VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, /*allNodes=*/0, /*allViews=*/0);
 }
 
 TEST_F(Refresh, FramesWhatIsSelected)
@@ -931,7 +936,7 @@ TEST_F(Refresh, FramingKeepsTheClipPlanesOfTheUser)
         gl::setvaluator(gl::MOUSEY, VN_template.views[i].frame.ymin + 50, 0, 1023);
         camera.nearPlane = 2;
         camera.farPlane = 3;
-        VN_autozoom(nullptr, nullptr, 0, 1, 0);
+        VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, /*allNodes=*/1, /*allViews=*/0);
         EXPECT_EQ(camera.nearPlane, 2);
         EXPECT_EQ(camera.farPlane, 3);
         VN_cameraTransfer(const_cast<VN_Camera *>(&before), &camera);
@@ -947,12 +952,12 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
     ball->area = 1;
     ball->areaType = VN_AREA_SPHERE;
     ball->areaShape[0] = 0.001f;
-    __VN_GrafNode *sunNode = VN_graflistAddData(list, sun, VN_GRAF_INFINITE, 0),
-                  *lampNode = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0),
-                  *ballNode = VN_graflistAddData(list, ball, VN_GRAF_POINT, 0);
+    __VN_GrafNode *sunNode = VN_graflistAddData(list, sun, VN_GRAF_INFINITE, VN_ADD_UNSELECTED),
+                  *lampNode = VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED),
+                  *ballNode = VN_graflistAddData(list, ball, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     __VN_Model *null = VN_modelAllocate("null");
     models.push_back(null);
-    VN_graflistAddData(list, null, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, null, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_Model *square = vn_modelOf(node);
     const struct {
         float size;
@@ -971,7 +976,7 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
             const VN_Camera before = *view.camera;
             gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
             gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
-            VN_autozoom(nullptr, nullptr, 0, allNodes, 0);
+            VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, allNodes, /*allViews=*/0);
             const VN_Camera &camera = *view.camera;
             const VN_Vector sight = camera.interest - camera.position;
             const float depth = dot(position - camera.position, sight) / length(sight),
@@ -1067,20 +1072,20 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     static int scene;
     __VN_Model *square = vn_modelOf(node);
     __VN_Model *leader = newModel("leader");
-    VN_graflistAddData(list, leader, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, leader, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_itemSetConstraint(square, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, position = {40, 0, 0};
     VN_modelSetState(leader, &unit, &none, &position);
     ASSERT_EQ(0, square->gtrs.x);
     __VN_Elem *elem = vn_elementOf(leader);
     fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
-    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), elem->index, 0);
-    VN_fcurveAddKey(height, VN_fkeyFrameCreate(7, 0, 0, 0, 1));
+    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), elem->index, /*position=*/0);
+    VN_fcurveAddKey(height, vn_newFrameKey(7, 0, VN_INTERP_LINEAR));
     static int jumpedTo;
     jumpedTo = 0;
 
     const int own = VN_procData->dictIndex, other = VN_elemdictAdd();
-    VN_elemdictLoadChapters(VN_elemDicts[other], &VN_cid, 1);
+    VN_elemdictLoadChapters(VN_elemDicts[other], &VN_cid, /*isScene=*/1);
     VN_procData->dictIndex = other;
     VN_Camera camera = {};
     VN_procData->camera = &camera;
@@ -1097,7 +1102,7 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
         interest = shown->interest;
         scene = VN_procData->dictIndex;
         if (!jumpedTo) {
-            VN_nextKeyDisplay(1, 0, 1);
+            VN_nextKeyDisplay(/*next=*/1, /*wrap=*/0, /*refresh=*/1);
             jumpedTo = VN_frameCurrent;
         }
     });
@@ -1149,7 +1154,7 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
     std::vector<uint32_t> pixels(16, 0xff0000ff);
     VN_PictureRGBA picture = {4, 4, 1, VN_FIELD_BOTH, 1, pixels.data()};
     std::string red = testing::TempDir() + "red";
-    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
+    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, /*comment=*/nullptr));
     for (const int i : {0, 3}) {
         VN_template.views[i].gprops->texture.active = 1;
         ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_SHADE));
@@ -1168,9 +1173,9 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
     texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
     EXPECT_EQ(2, defined()) << "new";
     EXPECT_EQ(0, defined());
-    texture.glUpdate = 7;
+    texture.glUpdate = VN_UPDATE_ALL;
     EXPECT_EQ(2, defined()) << "edited";
-    texture.glUpdate |= 5;
+    texture.glUpdate |= VN_UPDATE_PICTURE | VN_UPDATE_DEFINITION;
     EXPECT_EQ(2, defined()) << "the next picture of a sequence";
     for (const int i : {0, 3})
         VN_template.views[i].gprops->texture.active = 0;
@@ -1183,9 +1188,9 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     VN_frameStart = VN_frameCurrent = 1;
     VN_frameEnd = 5;
     view.fastPlay.on = 1;
-    VN_fastPlaySet(1);
+    VN_fastPlaySet(/*on=*/1);
     vn_refreshAll();
-    ASSERT_NE(0, edge(1));
+    ASSERT_NE(0, edge(gl::READ_FRONT));
 
     gl::play({gl::pointer(1, 1)}); // as if a user were there
     VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
@@ -1198,7 +1203,7 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     vn_refreshNow();
     EXPECT_TRUE(vn_fastPlayHas(&view, 1));
     EXPECT_FALSE(vn_fastPlayHas(&view, 2));
-    EXPECT_NE(0, edge(1)) << "in the same place";
+    EXPECT_NE(0, edge(gl::READ_FRONT)) << "in the same place";
 
     // Changes of the scene's look or of the view, which make recorded frames invalid
     __VN_Model *model = models[0];
@@ -1229,15 +1234,15 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
 
     node->display = VN_SHOW_HIDDEN; // a change that isn't reported
     vn_refreshAll();
-    EXPECT_NE(0, edge(1));
-    VN_fastSetDirty(nullptr, -1, 1);
+    EXPECT_NE(0, edge(gl::READ_FRONT));
+    VN_fastSetDirty();
     vn_refreshAll();
-    EXPECT_EQ(0, edge(1));
+    EXPECT_EQ(0, edge(gl::READ_FRONT));
 
     VN_playBackRun = 0;
     view.fastPlay.on = 0;
-    VN_fastPlaySet(0);
-    VN_fastPlayDeleteAll(nullptr);
+    VN_fastPlaySet(/*on=*/0);
+    VN_fastPlayDeleteAll(/*view=*/nullptr);
 }
 
 // What is small has to lie behind the near plane. Afterwards the plane must go back, or depths would be too coarse, and
@@ -1249,7 +1254,7 @@ TEST_F(Refresh, FramingSomethingSmallLeavesNoTrace)
     const VN_Camera before = *camera;
     const auto frameAt = [&](float size) {
         models[0]->scal = {size, size, size};
-        VN_modelUpdateSonState(nullptr, models[0], 1);
+        VN_modelUpdateSonState(/*father=*/nullptr, models[0], VN_WITH_SUBTREE);
         frameSelection(view);
         return length(camera->position - models[0]->gtrs);
     };
@@ -1312,7 +1317,7 @@ TEST_F(Refresh, FramesALineThatIsSeenFromItsEnd)
     const VN_Camera before = *view.camera;
     gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
     gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
-    VN_autozoom(nullptr, nullptr, 0, 1, 0);
+    VN_autozoom(/*list=*/nullptr, /*view=*/nullptr, /*schematic=*/0, /*allNodes=*/1, /*allViews=*/0);
     EXPECT_GT(view.camera->fov, 0.1f);
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
 }

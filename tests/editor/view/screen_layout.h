@@ -54,7 +54,7 @@ struct LayoutText {
     }
     static std::string kindText(int kind)
     {
-        const bool perspective = kind == 2003;
+        const bool perspective = kind == VN_VIEW_PERSPECTIVE;
         const std::string number = std::to_string(kind);
         return "name Camera" + number + " kind " + number + " layout 1 angles 0 mode " +
                (perspective ? "1 fov 0.8 aspect 1.2 near 0.1" : "0 fov 20 aspect 1 near -9000") +

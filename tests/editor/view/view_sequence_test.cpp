@@ -26,7 +26,7 @@ struct ViewSequence : CurrentScene {
 
         __VN_Model *box = VN_modelAllocate("box");
         VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
-        VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, box, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         models.push_back(box);
 
         control = VN_defaultControl;
@@ -158,8 +158,8 @@ TEST_F(ViewSequence, WritesPicturesBehindTheScene)
     for (const int frame : {1, 2, 3}) {
         std::vector<uint8_t> plane(64 * 48, uint8_t(40 * frame));
         VN_Picture picture = {64, 48, 1, VN_FIELD_BOTH, 0, plane.data(), plane.data(), plane.data(), nullptr};
-        ASSERT_EQ(
-            1, VN_pictureWrite((behind + "." + std::to_string(frame) + ".pic").c_str(), &picture, nullptr));
+        ASSERT_EQ(1, VN_pictureWrite((behind + "." + std::to_string(frame) + ".pic").c_str(), &picture,
+                                     /*comment=*/nullptr));
     }
     view.rotoSettings.dovName = strdup(behind.c_str());
     view.rotoSettings.dovSequence = 1;
@@ -199,7 +199,7 @@ TEST_F(ViewSequence, KeepsTheSizeOfThePictureBehind)
     std::vector<uint8_t> plane(width * height, 90);
     VN_Picture photograph = {width,        height,       1,      VN_FIELD_BOTH, 0, plane.data(),
                              plane.data(), plane.data(), nullptr};
-    ASSERT_EQ(1, VN_pictureWrite((behind + ".pic").c_str(), &photograph, nullptr));
+    ASSERT_EQ(1, VN_pictureWrite((behind + ".pic").c_str(), &photograph, /*comment=*/nullptr));
     view.rotoSettings.dovName = strdup(behind.c_str());
 
     for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {

@@ -116,7 +116,7 @@ TEST_F(ViewSettings, ClipAlongTheAxisOfEachView)
 TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
 {
     __VN_Grafport &front = view(0);
-    VN_ctrlCamToggle(&front, 1);
+    VN_ctrlCamToggle(&front, /*on=*/1);
     const int x = front.frame.xmax - 92 + 33, y = front.frame.ymax - VN_titleHeight - 33; // its readout
     const auto type = [&](const std::string &keys) {
         std::vector steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
@@ -147,7 +147,7 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     VN_windowLimitsHoriz(&front, &across);
     EXPECT_NEAR(front.camera->interest.x, (across.x + across.y) / 2, 1e-3)
         << "rulers measure what is looked at";
-    VN_ctrlCamToggle(&front, 0);
+    VN_ctrlCamToggle(&front, /*on=*/0);
 }
 
 // A number is accepted when the user leaves its field: by Return, by Tab, or by a click on OK.
@@ -305,12 +305,12 @@ TEST_F(ViewSettings, OfTheSceneViewerAreChosenInIt)
     using enum dialogs::scene_viewer::Item;
     __VN_Model *cube = newModel("cube");
     VN_modelAddDefinition(cube, VN_MODELTYPE_MESH, VN_meshCube({30, 20, 10}, {-10, -10, -10}));
-    VN_graflistAddData(list, cube, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, cube, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_Camera camera = {};
     VN_procData->camera = &camera;
     user.dialogs = {{{DECAL}, {TILED}, {GLOBAL_FIRST}, {EVERYTHING}, {ICONS}, {TEXTURES}, {OK}}, {{EXIT}}};
     for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(1, VN_viewer(dict, nullptr));
+        EXPECT_EQ(1, VN_viewer(dict, /*callback=*/nullptr));
     VN_procData->camera = nullptr;
 }
 
@@ -379,8 +379,8 @@ TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
 TEST_F(ViewSettings, AllOutlinesOfAFaceAreWritten)
 {
     __VN_Model *ring = newModel("ring");
-    VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
-    VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0);
+    VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/false));
+    VN_graflistAddData(list, ring, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const TemporaryValue seen(view(0).grafList, VN_procData->grafIndex);
     const OwnFolder folder;
     std::filesystem::current_path(folder); // where the browser begins

@@ -21,7 +21,7 @@ class Views : public testing::Test
             views[i].visible = i != 1;
             views[i].active = i != 2;
             views[i].camera = &cameras[i];
-            cameras[i].viewType = int16_t(2000 + i);
+            cameras[i].viewType = int16_t(VN_VIEW_FRONT + i);
         }
         VN_template.views = views;
         VN_template.nbViews = 4;
@@ -50,8 +50,8 @@ TEST_F(Views, AreWalkedInTheirOrder)
     EXPECT_EQ("0123", walk(VN_windowGetNext));
     EXPECT_EQ("023", walk(VN_windowGetNextVisible));
     EXPECT_EQ("03", walk(VN_windowGetNextActive));
-    EXPECT_EQ(&views[3], VN_windowCamActive(2003));
-    EXPECT_EQ(nullptr, VN_windowCamActive(2002));
+    EXPECT_EQ(&views[3], VN_windowCamActive(VN_VIEW_PERSPECTIVE));
+    EXPECT_EQ(nullptr, VN_windowCamActive(VN_VIEW_RIGHT));
 }
 
 TEST_F(Views, LeaveRoomForTitlesAndRulers)
@@ -93,12 +93,13 @@ TEST_F(Views, TellTheWorldAtTheirEdges)
     camera.position = camera.interest = {10, 20, 30};
     camera.fov = 40;
     camera.aspect = 1.5f;
+    constexpr float almost0 = 0x1p-126f; // callers divide by the limits, so they are never 0
     const struct {
         int viewType;
         float left, right, bottom, top;
-    } cases[] = {{VN_VIEW_FRONT, -20, 40, 0x1p-126f, 40},
+    } cases[] = {{VN_VIEW_FRONT, -20, 40, almost0, 40},
                  {VN_VIEW_TOP, -20, 40, 50, 10},
-                 {VN_VIEW_RIGHT, 60, 0x1p-126f, 0x1p-126f, 40},
+                 {VN_VIEW_RIGHT, 60, almost0, almost0, 40},
                  {VN_VIEW_PERSPECTIVE, 7, 7, 7, 7}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.viewType);
@@ -118,8 +119,8 @@ TEST_F(Views, RecordAgainWhatHasChanged)
     VN_frameStart = 10;
     VN_frameEnd = 12;
     views[0].fastPlay.on = 1;
-    VN_fastPlaySet(1);
-    VN_fastPlaySet(0);
+    VN_fastPlaySet(/*on=*/1);
+    VN_fastPlaySet(/*on=*/0);
     EXPECT_EQ(1, VN_fastPlayBackActive) << "a view still wants it";
 
     VN_FastPlay &cache = views[0].fastPlay;
@@ -128,24 +129,24 @@ TEST_F(Views, RecordAgainWhatHasChanged)
     cache.first = 10;
     cache.last = 12;
     cache.frames[2].points = static_cast<int16_t *>(malloc(8));
-    EXPECT_EQ(0, VN_fastGetDirty(nullptr, 11, 0));
-    EXPECT_EQ(1, VN_fastGetDirty(nullptr, 13, 0));
+    EXPECT_EQ(0, VN_fastGetDirty(/*view=*/nullptr, 11, /*allFrames=*/0));
+    EXPECT_EQ(1, VN_fastGetDirty(/*view=*/nullptr, 13, /*allFrames=*/0));
 
-    VN_fastSetDirty(&views[0], 11, 0);
-    EXPECT_EQ(1, VN_fastGetDirty(nullptr, 11, 0));
-    EXPECT_EQ(0, VN_fastGetDirty(nullptr, 12, 0));
+    VN_fastSetDirty(&views[0], 11, /*allFrames=*/0);
+    EXPECT_EQ(1, VN_fastGetDirty(/*view=*/nullptr, 11, /*allFrames=*/0));
+    EXPECT_EQ(0, VN_fastGetDirty(/*view=*/nullptr, 12, /*allFrames=*/0));
 
     // Frames that are in both the old and the new range stay recorded.
     VN_frameStart = 12;
     VN_frameEnd = 15;
-    EXPECT_EQ(0, VN_fastGetDirty(nullptr, 12, 0));
-    EXPECT_EQ(1, VN_fastGetDirty(nullptr, 14, 0));
+    EXPECT_EQ(0, VN_fastGetDirty(/*view=*/nullptr, 12, /*allFrames=*/0));
+    EXPECT_EQ(1, VN_fastGetDirty(/*view=*/nullptr, 14, /*allFrames=*/0));
 
-    VN_fastSetDirty(nullptr, -1, 1);
-    EXPECT_EQ(1, VN_fastGetDirty(nullptr, 12, 0));
-    VN_fastPlayDeleteAll(nullptr);
+    VN_fastSetDirty();
+    EXPECT_EQ(1, VN_fastGetDirty(/*view=*/nullptr, 12, /*allFrames=*/0));
+    VN_fastPlayDeleteAll(/*view=*/nullptr);
     EXPECT_EQ(nullptr, cache.frames);
     views[0].fastPlay.on = 0;
-    VN_fastPlaySet(0);
+    VN_fastPlaySet(/*on=*/0);
     EXPECT_EQ(0, VN_fastPlayBackActive);
 }
