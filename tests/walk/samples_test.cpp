@@ -99,7 +99,8 @@ bool save()
 {
     VN_standaloneRenderer = 1; // no questions are asked
     vn_edGetDirtyFlags(vn_currentDict());
-    const bool isSaved = VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0);
+    const bool isSaved = VN_dbSaveScene(VN_pDbiout, vn_currentDict(), /*backup=*/0, /*selectedOnly=*/0,
+                                        /*oldName=*/nullptr, /*noNameCheck=*/0);
     VN_standaloneRenderer = 0;
     return isSaved;
 }
@@ -238,7 +239,7 @@ TEST_P(LookedAt, AreAsTheyWereOnceAllIsUndone)
                           vn_historyEndCommand();
                           done += " " + object.name + " at " + std::to_string(VN_frameCurrent);
                       }
-                      while (VN_historyUndoRedo(0))
+                      while (VN_historyUndoRedo(VN_UNDO))
                           ;
                       if (vn_hasUnsavedWork()) {
                           text << "asked after these were undone:" << done << "\n";

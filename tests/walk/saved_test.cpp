@@ -118,8 +118,8 @@ const Change changes[] = {
      }},
     {"the colour of a material",
      [] {
-         const int index =
-             VN_elemdictFindElemByNameOnly(vn_currentDict(), chapters::materials, nullptr, "glaze", -1, 0);
+         const int index = VN_elemdictFindElemByNameOnly(
+             vn_currentDict(), chapters::materials, /*skip=*/nullptr, "glaze", /*root=*/-1, /*loadedOnly=*/0);
          const __VN_Elem *glaze = VN_elemdictGetElem(vn_currentDict(), chapters::materials, index);
          ASSERT_NE(nullptr, glaze);
          vn_materialOf(glaze)->diffuse.red = 0.625f;
@@ -159,10 +159,10 @@ TEST(Saves, HaveWhatNobodyHasMarked)
 {
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  saveCurrent(true); // another test may have removed the version before
-                  reopenCurrent(true);
+                  saveCurrent(); // another test may have removed the version before
+                  reopenCurrent();
                   for (const Change &change : changes) {
-                      saveCurrent(true);
+                      saveCurrent();
                       const SavedTexts before = writtenAnywhere();
                       if (vn_hasUnsavedWork())
                           text << change.what << ": something is unsaved before\n";
@@ -170,16 +170,16 @@ TEST(Saves, HaveWhatNobodyHasMarked)
                       const SavedTexts changed = differing(writtenAnywhere(), before);
                       if (changed.empty() || !vn_hasUnsavedWork())
                           text << change.what << ": no change is seen\n";
-                      saveCurrent(true);
-                      reopenCurrent(true);
+                      saveCurrent();
+                      reopenCurrent();
                       const SavedTexts loaded = writtenAnywhere();
                       text << (differing(changed, loaded).empty()
                                    ? ""
                                    : change.what + std::string(" is lost:") +
                                          namesOf(differing(changed, loaded)) + "\n");
-                      reopenCurrent(false);
-                      saveCurrent(false);
-                      reopenCurrent(true);
+                      reopenCurrent(/*withEditor=*/false);
+                      saveCurrent(/*withEditor=*/false);
+                      reopenCurrent();
                       const SavedTexts lost = differing(loaded, writtenAnywhere());
                       text << (lost.empty() ? ""
                                             : change.what + std::string(" is lost without an editor:") +
@@ -200,8 +200,8 @@ TEST(Saves, LookAsTheirScenesDid)
                       return renderedScene();
                   };
                   const std::string middle = picture(10), start = picture(1);
-                  saveCurrent(true);
-                  reopenCurrent(true);
+                  saveCurrent();
+                  reopenCurrent();
                   for (const auto &[frame, before] : {std::pair(1, start), std::pair(10, middle)})
                       if (const int count = differingPixels(picture(frame), before); count > 0)
                           text << count << " pixels differ at frame " << frame << "\n";
@@ -233,14 +233,14 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
          [=] {
              select("rail");
              int16_t on = 1;
-             VN_ctrlVertexGetSetTagged(findModel("rail"), 1, 0, &on);
+             VN_ctrlVertexGetSetTagged(findModel("rail"), 1, /*get=*/0, &on);
          }},
         {"a point of a curve with shapes was tagged", false,
          [] {
-             VN_shapeAddKey(findModel("rail"), 0, 0);
+             VN_shapeAddKey(findModel("rail"), /*ask=*/0, /*fromDefinition=*/0);
              vn_noteAllSaved();
              int16_t on = 1;
-             VN_ctrlVertexGetSetTagged(findModel("rail"), 1, 0, &on);
+             VN_ctrlVertexGetSetTagged(findModel("rail"), 1, /*get=*/0, &on);
          }},
         {"all points of models with shapes and clusters were tagged", false,
          [] {
@@ -248,14 +248,15 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
              const auto tagAll = [](__VN_Model *model) {
                  int16_t on = 1;
                  for (int i = 0; i < vn_nbControlPoints(model->data[0], model->type); ++i)
-                     VN_ctrlVertexGetSetTagged(model, i, 0, &on);
+                     VN_ctrlVertexGetSetTagged(model, i, /*get=*/0, &on);
              };
              int16_t on = 1;
-             VN_ctrlVertexGetSetTagged(crate, 1, 0, &on);
-             vn_klusterSetFromTagged(crate, VN_klusterAddToList(crate, vn_klusterNewName(crate), 1));
-             vn_clusterInsertKey(crate, crate->klusters, 0);
-             VN_shapeAddKey(findModel("rail"), 0, 0);
-             VN_shapeAddKey(findModel("bowl"), 0, 0);
+             VN_ctrlVertexGetSetTagged(crate, 1, /*get=*/0, &on);
+             vn_klusterSetFromTagged(crate,
+                                     VN_klusterAddToList(crate, vn_klusterNewName(crate), /*enlist=*/1));
+             vn_clusterInsertKey(crate, crate->klusters, /*time=*/0);
+             VN_shapeAddKey(findModel("rail"), /*ask=*/0, /*fromDefinition=*/0);
+             VN_shapeAddKey(findModel("bowl"), /*ask=*/0, /*fromDefinition=*/0);
              vn_noteAllSaved();
              for (const char *name : {"crate", "shaped", "rail", "bowl", "wire", "vase", "plate"})
                  tagAll(findModel(name));
@@ -274,13 +275,15 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
              select("plate");
              VN_edGetSelectedElements(vn_currentDict());
              int ask = 1;
-             EXPECT_TRUE(VN_elemdictSaveElements(vn_currentDict(), VN_pDbiout, 1, 0, chapters::models, &ask));
+             EXPECT_TRUE(VN_elemdictSaveElements(vn_currentDict(), VN_pDbiout, /*selectedOnly=*/1,
+                                                 /*backup=*/0, chapters::models, &ask));
          }},
-        {"a model was deleted", true, [=] { command("vase", [] { VN_deleteSelection(0); }); }},
+        {"a model was deleted", true,
+         [=] { command("vase", [] { VN_deleteSelection(/*noQuestions=*/0); }); }},
         {"... and came back", false,
          [=] {
-             command("vase", [] { VN_deleteSelection(0); });
-             VN_historyUndoRedo(0);
+             command("vase", [] { VN_deleteSelection(/*noQuestions=*/0); });
+             VN_historyUndoRedo(VN_UNDO);
          }},
         {"a point was moved and came back", false,
          [=] {
@@ -291,19 +294,19 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
                  const VN_Vector position = {3, 2, 1};
                  VN_meshMoveVertex(&meshOf("crate"), 1, &position);
              });
-             VN_historyUndoRedo(0);
+             VN_historyUndoRedo(VN_UNDO);
          }},
         {"a copy was made and undone", false,
          [=] {
-             command("crate", [] { vn_duplicateSelection(0, 0); });
-             VN_historyUndoRedo(0);
+             command("crate", [] { vn_duplicateSelection(); });
+             VN_historyUndoRedo(VN_UNDO);
          }},
     };
     ASSERT_TRUE(walkedProgram().isReady);
     for (const auto &each : cases)
         EXPECT_EQ("", toldByChild([&](std::ostream &text) {
-                      saveCurrent(true); // another test may have removed the version before
-                      reopenCurrent(true);
+                      saveCurrent(); // another test may have removed the version before
+                      reopenCurrent();
                       if (vn_hasUnsavedWork())
                           text << "unsaved after a load\n";
                       each.act();
@@ -333,7 +336,7 @@ TEST(Exit, AsksNothingWhenSceneWasOnlyPlayed)
                 if (VN_runProgram(arguments) != 0)
                     text << "no scene";
                 VN_pDbiin = VN_dbDirAddDatabase(&VN_dbdir, strdup(sample), strdup(folder.c_str()));
-                VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, 1);
+                VN_dbDatabaseListChapters(vn_currentDict(), VN_pDbiin, /*quiet=*/1);
                 if (!VN_dbLoadScene(vn_currentDict(), VN_pDbiin, (std::string(sample) + ".1-0").c_str()))
                     text << "not loaded";
                 play();
@@ -350,8 +353,8 @@ TEST(Exit, AsksNothingWhileTiedThingsPlay)
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
                   VN_deleteAll();
                   makeTiedScene(walkedProgram().home);
-                  saveCurrent(true);
-                  reopenCurrent(true);
+                  saveCurrent();
+                  reopenCurrent();
                   const auto at = [](int frame) {
                       VN_frameCurrent = frame;
                       VN_sceneUpdate(VN_frameToSec(frame));

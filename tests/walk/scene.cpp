@@ -48,6 +48,7 @@
 #include "core/model/parenting.h"
 #include "core/model/tag_points.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/tt/txt3d.h"
 #include "editor/anim/animation_owner.h"
 #include "samples/scene_maker.h"
 #include "tests/database/sample_models.h"
@@ -83,7 +84,7 @@ static void addSurfaces(const std::string &pictures)
     const auto bowl = [](double round, double up) { return turned(round, 0.4 + up, up); };
     show(newModel("bowl", VN_MODELTYPE_PATCH, patchRound(6, 5, bowl), {0, 0, 0}));
     show(newModel("vase", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, bowl), {3, 0, 0}));
-    show(newModel("plate", VN_MODELTYPE_FACE, sampleFace(false), {6, 0, 0}));
+    show(newModel("plate", VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/false), {6, 0, 0}));
 }
 
 static void addCurves()
@@ -98,13 +99,14 @@ static void addCurves()
 static __VN_Model *addArm()
 {
     __VN_Model *root = VN_chainCreate({-6, 4, 0}, {});
-    __VN_Model *end = VN_chainAddJoint(root, 0, 1, {-4, 5, 0}, 0, VN_IKCNS_NONE);
-    VN_chainAddJoint(end, 0, 1, {-2, 4, 0}, 0, VN_IKCNS_NONE);
-    VN_skeChainRename(root, 1);
+    __VN_Model *end =
+        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_TO_POSITION, {-4, 5, 0}, /*length=*/0, VN_IKCNS_NONE);
+    VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_TO_POSITION, {-2, 4, 0}, /*length=*/0, VN_IKCNS_NONE);
+    VN_skeChainRename(root, /*newChain=*/1);
 
     __VN_Model *skin = show(newModel("skin", VN_MODELTYPE_MESH, box({2, 0.2f, 0.2f}), {-4, 4.5f, 0}));
-    VN_modelCreateParent(nodeOf(skin), nodeOf(root), 0);
-    vn_envelopeBind(skin, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_NEAREST);
+    VN_modelCreateParent(nodeOf(skin), nodeOf(root), VN_LEAVE_FATHER);
+    vn_envelopeBind(skin, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
     return root;
 }
 
@@ -115,8 +117,8 @@ wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch)
     vn_waveCreateIconMdl(wave);
     VN_waveInitDecay(wave);
     VN_waveInitSpread(wave);
-    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
-    VN_waveAddMdl(wave, model, branch, 0);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
+    VN_waveAddMdl(wave, model, branch, /*fromFile=*/0);
     return wave;
 }
 
@@ -129,22 +131,22 @@ static void addDeformed()
     __VN_Model *cage = deformed("caged", 0);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(cage, false, vn_latticeAround(cage, false, cells, kinds));
+    vn_modelPutIntoLattice(cage, /*branch=*/false, vn_latticeAround(cage, /*branch=*/false, cells, kinds));
 
     __VN_Model *bent = deformed("bent", 2), *track = nullptr;
     const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
     track = show(newModel("track", VN_MODELTYPE_SPLINE, splineThrough(points), {0, 7, 0}));
-    vn_modelFitToCurve(bent, track, 0);
+    vn_modelFitToCurve(bent, track, /*branch=*/0);
 
     __VN_Model *held = deformed("held", 4);
     int16_t on = 1;
     for (const int point : {1, 2, 5})
-        VN_ctrlVertexGetSetTagged(held, point, 0, &on);
-    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), 1));
+        VN_ctrlVertexGetSetTagged(held, point, /*get=*/0, &on);
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), /*enlist=*/1));
 
     __VN_Model *shaped = deformed("shaped", 6);
-    vn_shapeInsertKey(shaped, 0);
-    vn_shapeInsertKey(shaped, 1);
+    vn_shapeInsertKey(shaped, /*time=*/0);
+    vn_shapeInsertKey(shaped, /*time=*/1);
 
     addWave(track, deformed("sea", 8), 0);
 }
@@ -153,8 +155,9 @@ static void addMovement()
 {
     const auto drive = [](const char *formula) {
         VN_Expression *expression = nullptr;
-        VN_genCusExprParsingTree(formula, nullptr, 0, &expression, 1, nullptr);
-        check(!VN_edElementSetExpression(expression, nullptr, -1), formula);
+        VN_genCusExprParsingTree(formula, /*vars=*/nullptr, /*nbVars=*/0, &expression,
+                                 /*elementsMustExist=*/1, /*argNames=*/nullptr);
+        check(!VN_edElementSetExpression(expression, /*name=*/nullptr, /*index=*/-1), formula);
     };
     __VN_Model *wheel = show(newModel("wheel", VN_MODELTYPE_MESH, box({0.5f, 0.5f, 0.5f}), {8, 0, 0}));
     animate(wheel, VN_FCV_MODEL_ROTATION_X, VN_INTERP_LINEAR, {{1, 0}, {20, 90}});
@@ -189,12 +192,12 @@ static void addSpares()
     for (const auto &[name, x] : {std::pair("stone", -4.0f), std::pair("slate", -2.0f)}) {
         __VN_Texture3D *texture = VN_texture3DAllocate();
         VN_strSet(&texture->name, (std::string(name) + "_grain").c_str());
-        texture->kind = 1;
+        texture->kind = VN_SOLID_WOOD;
         VN_updTxt3dTurb(texture);
-        VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+        VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
         __VN_Material *material = newMaterial(name, {0.5f, 0.5f, 0.5f}, 0.2f);
         vn_texture3Dlassociate(material, texture);
-        VN_materialAssociate(cube((std::string(name) + "_cube").c_str(), x), material, 1, 0, 0);
+        VN_materialAssociate(cube((std::string(name) + "_cube").c_str(), x), material);
     }
 
     __VN_Model *former = cube("former", 0);
@@ -222,18 +225,19 @@ void makeWalkedScene(const std::string &pictures)
     addSpares();
     // The picture is projected onto each of them separately.
     for (const char *name : {"caged", "bent", "held", "shaped", "sea", "tied"})
-        VN_materialAssociate(findModel(name), findModel("crate")->mtrl[0], 1, 0, 0);
+        VN_materialAssociate(findModel(name), findModel("crate")->mtrl[0]);
 
     const __VN_Model *group = vn_newMetaSystemModel();
-    VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);
+    VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL,
+                       VN_ADD_UNSELECTED);
     __VN_Model *drop = vn_newMetaballModel();
-    VN_metaballAddInSystem(VN_graflistAddData(vn_currentGrafList(), drop, VN_GRAF_MODEL, 0),
+    VN_metaballAddInSystem(VN_graflistAddData(vn_currentGrafList(), drop, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
                            static_cast<VN_MetaSystem *>(group->definition));
 
-    addLight("lamp", VN_LIGHT_POINT, {-3, 3, 5}, {0.5f, 0.5f, 0.5f}, false);
-    addLight("spot", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
-    addLight("sky", VN_LIGHT_INFINITE, {0, 1, 1}, {0.3f, 0.3f, 0.4f}, false);
-    addLight("sun", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, false);
+    addLight("lamp", VN_LIGHT_POINT, {-3, 3, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/false);
+    addLight("spot", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/true);
+    addLight("sky", VN_LIGHT_INFINITE, {0, 1, 1}, {0.3f, 0.3f, 0.4f}, /*shadow=*/false);
+    addLight("sun", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, /*shadow=*/false);
     VN_uniqueNameFlag = formerUnique;
     addToValues({"driven", "rider", "lamp1", "glaze"}); // nothing may store what these formulas add
 }
@@ -386,7 +390,7 @@ std::map<std::string, std::string> writtenScene()
     files["SCENES"] = streamed([&] {
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         const int isNew = scene->isNew, dirty = scene->dirty;
-        VN_dbWriteDescriptionFile(VN_pDbiout, dict, &VN_RD, scene, 0, 0);
+        VN_dbWriteDescriptionFile(VN_pDbiout, dict, &VN_RD, scene, /*unused=*/0, /*selectedOnly=*/0);
         scene->isNew = isNew;
         scene->dirty = dirty;
     });
@@ -469,7 +473,8 @@ std::map<std::string, std::string> shownScene()
         char *bytes = nullptr;
         size_t size = 0;
         FILE *file = open_memstream(&bytes, &size);
-        VN_modelBinaryWriteNode(file, model, 1, 0, 0, 1);
+        VN_modelBinaryWriteNode(file, model, /*children=*/1, /*siblings=*/0, /*markSaved=*/0,
+                                /*currentGeometry=*/1);
         fclose(file);
         shown[std::string("SHAPE/") + VN_grafnodeGetName(node)] = std::string(bytes, size);
         free(bytes);

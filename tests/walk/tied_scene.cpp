@@ -76,7 +76,7 @@ void addBodies()
 {
     const auto plane = [](double x, double y) { return vector(40 * x - 20, 0, 20 - 40 * y); };
     __VN_Model *ground =
-        show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, plane), vector(0, -8, 0)));
+        show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, /*round=*/false, plane), vector(0, -8, 0)));
     __VN_Model *block = makeBody(box("block", {1, 1, 1}, {-8, -5, 0}));
     __VN_Model *stone = makeBody(box("stone", {1, 1, 1}, {-8, -2, 0}));
     letPushEachOther({{block, block, VN_OBSTACLE_BOX}, {stone, stone, VN_OBSTACLE_BOX}});
@@ -88,8 +88,8 @@ void addBodies()
     attach(show(part), joints.back(), {});
     __VN_Model *root = makeBody(VN_modelRoot(joints[0]));
     for (const int force : {VN_DYNCONS_GRAVITY, VN_DYNCONS_FORCE, VN_DYNCONS_WIND, VN_DYNCONS_FAN})
-        vn_dynaConstraintLink(root, force, VN_dynaConstraintGet(force, 0), VN_OBSTACLE_BOX);
-    vn_dynaConstraintLink(joints.back(), VN_DYNCONS_NAIL, VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0),
+        vn_dynaConstraintLink(root, force, VN_dynaConstraintGet(force, /*select=*/0), VN_OBSTACLE_BOX);
+    vn_dynaConstraintLink(joints.back(), VN_DYNCONS_NAIL, VN_dynaConstraintGet(VN_DYNCONS_NAIL, /*select=*/0),
                           VN_OBSTACLE_BOX);
     simulateFrom(3, {block, stone, root});
     simulate();
@@ -107,8 +107,8 @@ void addBodies()
         __VN_Model *bones = VN_modelRoot(newChain(vector(-14, y, 0), 10, {1, 1})[0]);
         __VN_Model *cover = cube(role == VN_ENV_RIGID ? "armour" : "flesh", -13, y);
         VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), cover, VN_GRAF_MODEL),
-                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), 0);
-        vn_envelopeBind(cover, VN_EnvRole(role), bones, 100, VN_ASSMTHD_NEAREST);
+                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+        vn_envelopeBind(cover, VN_EnvRole(role), bones, /*levels=*/100, VN_ASSMTHD_NEAREST);
     }
 }
 
@@ -147,16 +147,16 @@ void addConstraints()
     __VN_Model *held = cube("clustered", -3, 5);
     int16_t on = 1;
     for (const int point : {1, 2, 5})
-        VN_ctrlVertexGetSetTagged(held, point, 0, &on);
-    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("corner"), 1));
+        VN_ctrlVertexGetSetTagged(held, point, /*get=*/0, &on);
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("corner"), /*enlist=*/1));
     VN_itemSetClusterConstraint(held, c, VN_REL_CLUSTER_CENTRE, nullptr);
     tie(cube("on_cluster", -3, 3), held, VN_REL_CLUSTER_CONSTRAINT);
     auto *turned = static_cast<VN_ClusCtrData *>(VN_malloc(sizeof(VN_ClusCtrData)));
     memcpy(turned->matrix, VN_identite, sizeof turned->matrix);
     __VN_Model *twin = cube("clustered2", -2, 7);
     for (const int point : {1, 2, 5})
-        VN_ctrlVertexGetSetTagged(twin, point, 0, &on);
-    vn_klusterSetFromTagged(twin, VN_klusterAddToList(twin, strdup("edge"), 1));
+        VN_ctrlVertexGetSetTagged(twin, point, /*get=*/0, &on);
+    vn_klusterSetFromTagged(twin, VN_klusterAddToList(twin, strdup("edge"), /*enlist=*/1));
     VN_itemSetClusterConstraint(twin, c, VN_REL_CLUSTER_CENTRE_MATRIX, turned);
 
     __VN_Model *bounded = cube("bounded", -1, 5), *turning = cube("turning", 0, 5);
@@ -179,24 +179,24 @@ void addConstraints()
     __VN_Model *jelly = cube("jelly", 4, 5);
     animate(jelly, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 5}, {20, 9}});
     const int index = vn_elementOf(jelly)->index;
-    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
-                                   VN_QuickStretchCreateData(nullptr), 1);
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, /*rule=*/1,
+                                   /*position=*/0, VN_QuickStretchCreateData(nullptr), /*active=*/1);
 
     vn_addStretchControls(jelly);
 
-    light *lamp = addLight("beam", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
+    light *lamp = addLight("beam", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/true);
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     __VN_Elem *elem = vn_elementOf(between);
-    vn_relationActiveRangeSetKey(
-        VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TWO_POINT_CONSTRAINT, chapters::models, 0),
-        elem, chapters::models, 0.2f, 0.4f, 0);
+    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TWO_POINT_CONSTRAINT,
+                                                        chapters::models, /*n=*/0),
+                                 elem, chapters::models, /*start=*/0.2f, /*end=*/0.4f, /*active=*/0);
 
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, b, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
     // Positions that follow curves
     const std::vector<VN_Vector> points = {{0, 0, 0}, {0, 1, 0}, {0, 2, 0}, {0, 3, 0}};
     __VN_Model *track = line("way", points, {14, 0, 0});
-    light *guided = addLight("guided", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
+    light *guided = addLight("guided", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/true);
     VN_Camera *camera = VN_procData->camera;
     for (const auto &[item, type] :
          std::vector<std::pair<void *, VN_GrafType>>{{guided, VN_GRAF_SPOT},
@@ -208,9 +208,9 @@ void addConstraints()
     for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) // constraints override the path
         VN_edElementSetConstraint(camera, end, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT, nullptr);
     VN_itemSetConstraint(camera, VN_GRAF_CAMERA, a, VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
-    vn_explicitPathConnect(cube("plotted", 12, 0), line("plot", points, {12, 0, 0}), 1);
+    vn_explicitPathConnect(cube("plotted", 12, 0), line("plot", points, {12, 0, 0}), /*firstFrame=*/1);
 
-    light *only = addLight("only", VN_LIGHT_POINT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
+    light *only = addLight("only", VN_LIGHT_POINT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, /*shadow=*/true);
     VN_edModelSetLigSelection(only, a);
 }
 
@@ -268,7 +268,7 @@ void addSolids()
     if (!vn_modelExtractCurve(support, which, false))
         throw std::runtime_error("no extracted curve");
     int point = 0;
-    while (point < 30 && !vn_zipSurfaces(support, zipped, {point, point, 0, 0, 0, 1, 0, 0}))
+    while (point < 30 && !vn_zipSurfaces(support, zipped, {point, point, 0, 0, 0, /*ptUp=*/1, 0, 0}))
         ++point;
     if (point == 30)
         throw std::runtime_error("no zip");
@@ -298,7 +298,7 @@ void addSolids()
     VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), support, VN_GRAF_MODEL),
                       VN_SELECT_NODE);
     vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION), {true, false, false},
-                            1);
+                            /*isNew=*/1);
 }
 
 // ---- Waves, effects, devices, particles
@@ -335,7 +335,7 @@ Data values
         VN_cusScan(&VN_cusModel);
     }
     custom_effect_list_struct *effect = nullptr;
-    if (vn_cusApply("Model", "signal", nullptr, 0, &effect) <= 0 || !effect)
+    if (vn_cusApply("Model", "signal", /*picked=*/nullptr, /*count=*/0, &effect) <= 0 || !effect)
         throw std::runtime_error("no signal");
     const auto key = [effect](const char *name, int component, VN_Interpolation interpolation,
                               std::initializer_list<std::pair<int, float>> keys) {
@@ -346,7 +346,8 @@ Data values
         if (!curve)
             curve = VN_fcurveAllocate(0, value);
         for (const auto &[frame, number] : keys)
-            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, number, 0, 0, interpolation));
+            VN_fcurveAddKey(curve,
+                            VN_fkeyFrameCreate(frame, number, /*slope=*/0, /*slopeFlags=*/0, interpolation));
     };
     key("angle", 0, VN_INTERP_LINEAR, {{1, 0}, {20, 45}});
     key("pause", 0, VN_INTERP_SPLINE, {{1, 2}, {7, 3}, {20, 1}});
@@ -359,10 +360,10 @@ void addEffects(const std::string &pictures)
     addSignal(pictures);
     const auto square = [](double round, double up) { return turned(round, 0.7, 2 * up); };
     __VN_Model *column =
-        show(newModel("column", VN_MODELTYPE_MESH, meshOver(8, 6, true, square), {12, -4, 0}));
+        show(newModel("column", VN_MODELTYPE_MESH, meshOver(8, 6, /*round=*/true, square), {12, -4, 0}));
     const QLN_Elem picked = {VN_procData->dictIndex, chapters::models, vn_edModelIndex(column), -1, 0};
     custom_effect_list_struct *effect = nullptr;
-    if (vn_cusApply("Model", "twist", &picked, 1, &effect) <= 0 || !effect)
+    if (vn_cusApply("Model", "twist", &picked, /*count=*/1, &effect) <= 0 || !effect)
         throw std::runtime_error("no effect");
 
     const std::vector<VN_Vector> swell = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
@@ -397,7 +398,7 @@ void addEffects(const std::string &pictures)
     setup.ParticleModel = cube("drop", 5, -4);
     setup.Number = 3;
     setup.Stop = 12;
-    if (!vn_particleCreateAnimation(&setup, 1))
+    if (!vn_particleCreateAnimation(&setup, /*repetition=*/1))
         throw std::runtime_error("no particles");
 }
 
@@ -412,7 +413,7 @@ void addShared()
     const VN_Vector size = {1, 1, 1}, turn = {}, position = {13, 6, 0};
     VN_modelSetState(copy, &size, &turn, &position);
     for (const char *name : {"boxed", "clustered", "following"})
-        VN_materialAssociate(findModel(name), puppet->mtrl[0], 1, 0, 0);
+        VN_materialAssociate(findModel(name), puppet->mtrl[0]);
 }
 
 } // namespace

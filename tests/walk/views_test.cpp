@@ -67,7 +67,7 @@ TEST_P(Views, ShowAllOfASample)
         if (loadSample(GetParam()).scene.empty())
             text << "no scene\n";
         vn_unselectAll();
-        VN_graflistSetMultiSelection(vn_currentGrafList(), 1);
+        VN_graflistSetMultiSelection(vn_currentGrafList(), /*on=*/1);
         VN_autozoom();
         look("lines", text);
         for (int part = 0; part < VN_SHOWN_PARTS; ++part)

@@ -278,7 +278,7 @@ std::string unlikeRedraw()
         return seen;
     };
     const std::vector<Image> before = buffers();
-    VN_canvasDraw(VN_activeCanvas, 1);
+    VN_canvasDraw(VN_activeCanvas, /*full=*/1);
     VN_Event event = {VN_EVENT_REDRAW_LAYOUT, 0, 0, 0, 0, nullptr, 0, 0};
     vn_eventFilter(&event);
     const std::vector<Image> after = buffers();
@@ -313,7 +313,7 @@ std::string mouseLine()
 
 void enterAgain(int module)
 {
-    vn_pushQE(VN_EVENT_REENTER, 0, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_REENTER);
     VN_Event *event = nullptr;
     VN_moduleRun(module, &event);
 }
@@ -381,7 +381,8 @@ std::string lostBySaving(Views &loaded)
     VN_elemdictCheckSetupElem(dict);                            // as the save command does
     const int former = std::exchange(VN_standaloneRenderer, 1); // no questions
     std::string lost = " refused";
-    if (VN_dbSaveScene(VN_pDbiout, dict, 0, 0, nullptr, 0)) {
+    if (VN_dbSaveScene(VN_pDbiout, dict, /*backup=*/0, /*selectedOnly=*/0, /*oldName=*/nullptr,
+                       /*noNameCheck=*/0)) {
         const std::string name = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
         const int frame = VN_frameCurrent;
         Positions there = leaveFrame();
@@ -424,7 +425,8 @@ std::optional<ScreenPoint> placeOfKey()
     vn_refreshNow();
     __VN_Grafport &view = changingView();
     for (__VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
-        if (node->type != VN_GRAF_FCURVE || !VN_grafnodeInitProjection(&view, node, 0, 0, 0))
+        if (node->type != VN_GRAF_FCURVE ||
+            !VN_grafnodeInitProjection(&view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/0))
             continue;
         for (int y = view.viewport.ymin + 20; y < view.viewport.ymax - 20; y += 4)
             for (int x = view.viewport.xmin + 100; x < view.viewport.xmax - 40; x += 4)
@@ -461,9 +463,9 @@ bool act(const Command &command, Visitor &visitor)
     }
     simulateUser(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }}, first);
     if (command.menu >= 0 && command.entry < 0)
-        vn_pushQE(VN_EVENT_GROUP, command.menu, -1, 0, 0, nullptr);
+        vn_pushQE(VN_EVENT_GROUP, command.menu, -1);
     else if (command.menu >= 0)
-        vn_pushQE(VN_EVENT_MENU, command.menu, command.entry, 0, 0, nullptr);
+        vn_pushQE(VN_EVENT_MENU, command.menu, command.entry);
     VN_Event *event = nullptr;
     try {
         VN_moduleRun(command.module, &event);
@@ -476,7 +478,7 @@ bool act(const Command &command, Visitor &visitor)
 
 void undoAll()
 {
-    while (vn_historySteps() > 0 && VN_historyUndoRedo(0))
+    while (vn_historySteps() > 0 && VN_historyUndoRedo(VN_UNDO))
         ;
 }
 
@@ -586,7 +588,7 @@ bool isSame(const SceneState &now, const SceneState &then)
 int emptySteps(SceneState after)
 {
     int count = 0;
-    while (vn_historySteps() > 0 && VN_historyUndoRedo(0))
+    while (vn_historySteps() > 0 && VN_historyUndoRedo(VN_UNDO))
         if (SceneState before = present(); before.written == after.written && before.shown == after.shown)
             ++count;
         else
@@ -601,7 +603,7 @@ void undoAndRedo(std::map<int, SceneState> between, std::ostream &broken)
     const int steps = vn_historySteps();
     for (const bool isAgain : {false, true}) {
         for (int i = steps; i-- > 0;) {
-            VN_historyUndoRedo(0);
+            VN_historyUndoRedo(VN_UNDO);
             const SceneState now = present(!isAgain);
             if (const auto former = between.find(i);
                 former != between.end() && !isSame(now, former->second)) {
@@ -615,7 +617,7 @@ void undoAndRedo(std::map<int, SceneState> between, std::ostream &broken)
             return;
         }
         for (int i = 1; i <= steps; ++i) {
-            VN_historyUndoRedo(1);
+            VN_historyUndoRedo(VN_REDO);
             if (const SceneState now = present(!isAgain); !isSame(now, between[i])) {
                 broken << (isAgain ? "SECOND REDO:" : "REDO:") << difference(now, between[i]) << "\n";
                 return;
@@ -942,7 +944,7 @@ struct Walk : testing::Test {
     static void enter(int module)
     {
         VN_active = module;
-        VN_clientActivate(module, 1);
+        VN_clientActivate(module, /*views=*/1);
         VN_Event *event = nullptr;
         play({});
         VN_moduleRun(module, &event);
@@ -1080,7 +1082,7 @@ struct Walk : testing::Test {
         camera.schematicFlags = 0xffff;
         camera.fov *= 2.5f;
         VN_glbSchem.repartition = 1;
-        VN_schematicSort(&changingView(), vn_currentDict(), 0);
+        VN_schematicSort(&changingView(), vn_currentDict(), /*selectedOnly=*/0);
         vn_refreshAll();
         vn_refreshNow();
         std::set<std::string> kinds;
@@ -1599,8 +1601,9 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
     __VN_Grafport *view = &VN_template.views[0];
     const VN_Irect &frame = view->viewport;
     int x = frame.xmin, y = frame.ymin; // the lower left corner of the crate
-    VN_grafnodeInitProjection(view, VN_grafnodeGetByName(vn_currentGrafList(), "crate", VN_GRAF_MODEL), 0, 0,
-                              0);
+    VN_grafnodeInitProjection(view, VN_grafnodeGetByName(vn_currentGrafList(), "crate", VN_GRAF_MODEL),
+                              /*unused=*/0, /*selectedOnly=*/0,
+                              /*checkFitting=*/0);
     while (x <= frame.xmax && VN_hitProj(view, x, y) < 0)
         y < frame.ymax ? y += 4 : (y = frame.ymin, x += 4);
     ASSERT_LE(x, frame.xmax);
@@ -1621,21 +1624,22 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
             select({"crate"});
             vn_historyBeginCommand("Delete"); // a step that can be undone or redone
             VN_GrafList *list = vn_currentGrafList();
-            VN_graflistDeleteNode(list, VN_grafnodeGetByName(list, "wheel", VN_GRAF_MODEL), 1);
+            VN_graflistDeleteNode(list, VN_grafnodeGetByName(list, "wheel", VN_GRAF_MODEL),
+                                  /*deleteBranch=*/1);
             vn_historyEndCommand();
             if (command.name.ends_with("Redo"))
-                VN_historyUndoRedo(0);
+                VN_historyUndoRedo(VN_UNDO);
         };
         const std::string chosen = madeBy([&] {
             begin();
-            vn_pushQE(VN_EVENT_MENU, command.menu, command.entry, 0, 0, nullptr);
+            vn_pushQE(VN_EVENT_MENU, command.menu, command.entry);
             runWith(command.module, drag);
         });
         const std::string held = madeBy([&] {
             begin();
             std::vector<Step> steps = {pointer(x, y)}; // keys can depend on the view below it
             for (int index = 0; index < 4; ++index)
-                if (const int key = VN_getSupraKey(mode, 0, index); key != -1)
+                if (const int key = VN_getSupraKey(mode, /*sequence=*/0, index); key != -1)
                     steps.push_back(press(key));
             steps.insert(steps.end(), drag.begin(), drag.end());
             runWith(command.module, steps);

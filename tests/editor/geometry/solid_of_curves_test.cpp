@@ -134,7 +134,7 @@ struct SolidOfCurves : CurveScene {
             VN_Mesh *mesh = VN_modelConvertToMesh(part);
             for (int i = 0; mesh && i < mesh->nbPolygons; ++i) {
                 float more = 0, area = 0;
-                VN_meshPolygonVolumeSurface(mesh, i, 1, &more, &area);
+                VN_meshPolygonVolumeSurface(mesh, i, /*scale=*/1, &more, &area);
                 volume += more;
             }
             VN_meshDispose(&mesh);
@@ -249,7 +249,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
 {
     const auto normalOf = [](const __VN_Model *cap) {
         VN_Mesh *mesh = VN_faceConvertToMesh(static_cast<VN_Face *>(cap->definition), /*cleanup=*/1);
-        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         const VN_Vector normal = mesh->polygons[0].normal;
         VN_meshDispose(&mesh);
         return normal;
@@ -288,6 +288,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
 // For each kind of closed contour, drawn in either direction
 TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
 {
+    // kind 0 to 3: a spline of each type; 4 to 6: a NURBS curve of order 2 to 4; 7, 8: a face of splines or NURBS
     const auto model = [&](int kind, bool turned) {
         const Points &points = turned ? clockwise : square;
         if (kind == 0) // a triangle
@@ -482,7 +483,7 @@ TEST_F(SolidOfCurves, ASolidOfSeveralPartsThatOnlyFollowedIsNoWork)
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve);
     fcurve *rise = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
     for (const float time : {0.0f, 9.0f})
-        VN_fcurveAddKey(rise, VN_fkeyCreate(time, time, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(rise, VN_fkeyCreate(time, time, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
     __VN_Elem *elem = vn_elementOf(curve);
     VN_edFcvAdd(rise, elem, chapters::models, elem->index);
     at(1);
@@ -622,7 +623,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
             {
                 vn_MoveSurfaceFrames frames(vn_MoveSurfaceFrames::STAY);
                 for (const VN_Vector to : {VN_Vector{3, 1, 1}, {0.5f, 2, 1.5f}}) {
-                    setter(top, &to, moved, 0);
+                    setter(top, &to, moved, VN_POINTS_FOLLOW);
                     frames.follow();
                 }
             }
@@ -633,8 +634,8 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                 float nearest = 99;
                 for (const VN_Vector &point : pointsOf(solid)) {
                     VN_Vector positions[] = {key, point};
-                    VN_vectorMultiplyMatrix(&positions[0], curve->gmat, &positions[0], 1);
-                    VN_vectorMultiplyMatrix(&positions[1], solid->gmat, &positions[1], 1);
+                    VN_vectorMultiplyMatrix(&positions[0], curve->gmat, &positions[0], /*count=*/1);
+                    VN_vectorMultiplyMatrix(&positions[1], solid->gmat, &positions[1], /*count=*/1);
                     nearest = std::min(nearest, length(positions[0] - positions[1]));
                 }
                 EXPECT_LT(nearest, 1e-3f);
@@ -650,7 +651,7 @@ TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve);
     __VN_Model *guest = add("guest", VN_MODELTYPE_FACE, splineFace());
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
-                         /*selectFather=*/0);
+                         VN_LEAVE_FATHER);
     std::erase(models, guest); // freed with its father
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     EXPECT_EQ(partsOf(solid), "extru 1, guest 2");
@@ -683,7 +684,7 @@ TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
             makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false}).release());
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
-                         /*selectFather=*/0);
+                         VN_LEAVE_FATHER);
     std::erase(models, guest); // freed with its father
     vn_endEditedRelations();
     ASSERT_TRUE(dataOf(solid)) << "the relation has ended";

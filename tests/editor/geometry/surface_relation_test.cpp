@@ -18,6 +18,7 @@
 #include "core/geometry/digest.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/geometry/trim/composite.h"
@@ -56,7 +57,7 @@ struct LiveSurfaces : CurveScene {
     static VN_Vector inWorld(const __VN_Model *model, int point)
     {
         VN_Vector position = pointsOf(model)[size_t(point)];
-        VN_vectorMultiplyMatrix(&position, model->gmat, &position, 1);
+        VN_vectorMultiplyMatrix(&position, model->gmat, &position, /*count=*/1);
         return position;
     }
 
@@ -95,7 +96,7 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     static_cast<VN_Patch *>(support->definition)->points[7].x += 5;
     at(0);
     expectZipped();
-    EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 2);
+    EXPECT_TRUE(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & VN_POINT_ZIPPED);
 
     // Deleting a zipped point ends the zip.
     std::vector<int32_t> numbers(30);
@@ -103,7 +104,7 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     numbers[7] = -1;
     vn_zipsFollow(support, {numbers.data(), 30});
     EXPECT_FALSE(isTied(zipped, VN_REL_SURFACE_ZIP));
-    EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 0);
+    EXPECT_FALSE(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & VN_POINT_ZIPPED);
 }
 
 // Each end of the bridge must follow its own support, even if its points get other numbers.
@@ -464,12 +465,12 @@ TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
     __VN_NurbsCrv *wide = nurbsOf({{0, 0, 0}, {2, 2, 0}, {6, 2, 0}, {8, 0, 0}, {12, 1, 0}});
     VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_CURVE, wide);
     const VN_Vector before = atFactor(model, 0.7);
-    EXPECT_TRUE(vn_subdivideNurbsCurve(model, 0.3, 1)); // two knots
+    EXPECT_TRUE(vn_subdivideNurbsCurve(model, 0.3, /*continuity=*/1)); // two knots
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints, 7);
     EXPECT_EQ(wide->dir.noPoints, 7);
     EXPECT_LT(length(atFactor(model, 0.7) - before), 1e-5f);
-    EXPECT_TRUE(vn_subdivideNurbsCurve(model, 0.3, 1)); // up to three at this place
-    EXPECT_FALSE(vn_subdivideNurbsCurve(model, 0.3, 1));
+    EXPECT_TRUE(vn_subdivideNurbsCurve(model, 0.3, /*continuity=*/1)); // up to three at this place
+    EXPECT_FALSE(vn_subdivideNurbsCurve(model, 0.3, /*continuity=*/1));
 }
 
 // The knots depend on the distances between points. In the second shape these are a third, so the middle of the first
@@ -490,7 +491,7 @@ TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
     VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_CURVE, shapes[1]);
 
     const VN_NurbsDir &dir = shapes[0]->dir;
-    EXPECT_TRUE(vn_subdivideNurbsCurve(model, (dir.start + dir.end) / 2, 2));
+    EXPECT_TRUE(vn_subdivideNurbsCurve(model, (dir.start + dir.end) / 2, /*continuity=*/2));
     ASSERT_EQ(shapes[0]->dir.noPoints, 7);
     ASSERT_EQ(shapes[1]->dir.noPoints, 7);
     for (int i = 0; i < 7; ++i)
@@ -536,7 +537,7 @@ struct AllLiveSurfaces : LiveSurfaces {
         if (model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(geometry);
             mesh->vertices[1].position.x += 0.25f;
-            VN_meshComputesPolygonNormal(mesh, -1);
+            VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         } else if (model->type == VN_MODELTYPE_PATCH)
             static_cast<VN_Patch *>(geometry)->points[1].x += 0.25f;
         else if (model->type == VN_MODELTYPE_SPLINE)

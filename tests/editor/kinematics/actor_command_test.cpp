@@ -62,7 +62,7 @@ class ActorCommand : public FrontView
         press([](VN_Event *event) { vn_jointInsertNull(event, VN_IN_PLANE); }, positions[0], {});
         __VN_Model *root = vn_modelOf(list->lastSelected);
         for (size_t i = 1; i < positions.size(); ++i)
-            press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, positions[i], {});
+            press([](VN_Event *event) { vn_jointInsert(event, /*mode=*/16, VN_IN_PLANE); }, positions[i], {});
         return root;
     }
     static std::vector<__VN_Model *> partsOf(__VN_Model *root)
@@ -147,13 +147,14 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
     EXPECT_EQ(VN_schemSlideItem, 1);
 
     // While the button is held, the new joint follows the pointer.
-    press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {60.5f, 30.5f, 0}, {10, -20, 0});
+    press([](VN_Event *event) { vn_jointInsert(event, /*mode=*/16, VN_IN_PLANE); }, {60.5f, 30.5f, 0},
+          {10, -20, 0});
     EXPECT_TRUE(isAt(partsOf(root).back()->gtrs, 70.5f, 10.5f));
 
     // A son of the chain's end must stay behind the next joint when the chain grows.
     __VN_Model *hand = add(VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
     VN_modelCreateParent(nodeOf(partsOf(root).back()), nodeOf(hand), VN_SELECT_FATHER);
-    press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {80.5f, 30.5f, 0}, {});
+    press([](VN_Event *event) { vn_jointInsert(event, /*mode=*/16, VN_IN_PLANE); }, {80.5f, 30.5f, 0}, {});
     EXPECT_EQ(partsOf(root).size(), 6u);
     EXPECT_EQ(hand->father->son->brother, hand);
 }
@@ -200,7 +201,8 @@ TEST_F(ActorCommand, ChainsGoOnWhereUndoHasLeftThem)
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
     const auto grow = [this](float y) {
         inOneCommand([&] {
-            press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {40.5f, y, 0}, {});
+            press([](VN_Event *event) { vn_jointInsert(event, /*mode=*/16, VN_IN_PLANE); }, {40.5f, y, 0},
+                  {});
         });
     };
     grow(30.5f);
@@ -330,7 +332,8 @@ TEST_F(ActorCommand, AChainAndItsSkinComeBackUnbent)
     using enum dialogs::envelope_assignment::Item;
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}});
     inOneCommand([&] {
-        press([](VN_Event *event) { vn_jointInsert(event, 16, VN_IN_PLANE); }, {70.5f, 30.5f, 0}, {});
+        press([](VN_Event *event) { vn_jointInsert(event, /*mode=*/16, VN_IN_PLANE); }, {70.5f, 30.5f, 0},
+              {});
     });
     __VN_Model *bar = addBar(), *joint = root->son;
     const int end = outermost(bar), colour = nodeOf(joint)->colour;
@@ -369,9 +372,10 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
         __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
         VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), VN_LEAVE_FATHER);
         bar->envRole = global ? VN_ENV_GLOBAL : VN_ENV_LOCAL;
-        VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
+        VN_envelopSkelAssign(bar, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
         const int end = outermost(bar);
-        VN_envelopVertWeightUpdate(bar, root, root->son, end, 50, VN_WEIGHT_SET, nullptr);
+        VN_envelopVertWeightUpdate(bar, root, root->son, end, /*weight=*/50, VN_WEIGHT_SET,
+                                   /*reach=*/nullptr);
         const VN_Vector rest = pointOf(bar, end);
         const auto bend = [&](float angle) {
             const VN_Vector turn = {0, 0, angle};
@@ -384,7 +388,7 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
         selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
         isCut ? VN_cutSelected() : void(VN_deleteSelection(/*noQuestions=*/1));
         if (__VN_Elem *left = isSkin ? vn_elementOf(bar) : nullptr) { // still the group of its skeleton
-            EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, -1, 0));
+            EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, /*chapter=*/-1, /*n=*/0));
         }
         for (const int redo : {0, 1, 0})
             ASSERT_EQ(VN_historyUndoRedo(redo), 1);
@@ -423,7 +427,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 {
     const auto [first, second, bar, end, rest] = addBarOverTwoChains();
     bar->envRole = VN_ENV_GLOBAL;
-    VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
+    VN_envelopSkelAssign(bar, first, /*levels=*/100, VN_ASSMTHD_NEAREST);
     __VN_Model *eye = addBar(); // added later, so not a part of the skeleton
     VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), VN_LEAVE_FATHER);
     const VN_Vector turn = {0, 0, 1}, none = {};
@@ -493,7 +497,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
             const int corner = outermost(bar);
             const auto skin = [&] {
                 VN_Vector end = pointOf(bar, corner);
-                VN_vectorMultiplyMatrix(&end, bar->latdep->gmat, &end, 1);
+                VN_vectorMultiplyMatrix(&end, bar->latdep->gmat, &end, /*count=*/1);
                 return end;
             };
             const auto largestDistance = [](const std::vector<VN_Vector> &a,
@@ -567,7 +571,7 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
           {VN_CNSMODE_ROTATION, VN_modelSetRotation, {0, 0, 0.2f}}}) {
         selectOnly(body, VN_SELECT_BRANCH);
         ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
-        change(body, &by, VN_SELECT_BRANCH, 0);
+        change(body, &by, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
         VN_sceneConstrUpdate(mode, VN_frameToSec(10), &by);
         const VN_Vector moved[] = {ends[0]->gtrs, ends[1]->gtrs};
         VN_sceneFrameUpdate(10);
@@ -583,7 +587,7 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
 TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
 {
     const auto [first, second, bar, end, rest] = addBarOverTwoChains();
-    vn_envelopeBind(bar, VN_ENV_GLOBAL, first, 100, VN_ASSMTHD_NEAREST);
+    vn_envelopeBind(bar, VN_ENV_GLOBAL, first, /*levels=*/100, VN_ASSMTHD_NEAREST);
     const VN_Vector turn = {0, 0, 1};
     VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
@@ -597,7 +601,8 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
         const VN_Vector &position = redo ? rest : bent;
         EXPECT_TRUE(isAt(pointOf(bar, end), position.x, position.y, position.z)) << redo;
-        EXPECT_EQ(redo, !VN_elemdictGetRelation(dict, vn_elementOf(bar), VN_REL_MODEL_ENVELOPE, -1, 0));
+        EXPECT_EQ(redo, !VN_elemdictGetRelation(dict, vn_elementOf(bar), VN_REL_MODEL_ENVELOPE,
+                                                /*chapter=*/-1, /*n=*/0));
     }
 }
 
@@ -640,7 +645,7 @@ TEST_F(ActorCommand, NewBoundsHoldThePointsAroundTheirBone)
                  {VN_ENVBND_EXCLUDING, vn_JointBounds::EXCLUDED, vn_JointBounds::FREE}};
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
     VN_modelCreateParent(nodeOf(bar), nodeOf(root), VN_LEAVE_FATHER);
-    vn_envelopeBind(bar, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_WEIGHTED);
+    vn_envelopeBind(bar, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_WEIGHTED);
     for (const auto &[type, inside, outside] : cases)
         for (const int shape : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}) {
             SCOPED_TRACE(testing::Message() << type << ", button " << shape);
@@ -746,7 +751,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         __VN_Model *skin = add(each.type, each.make());
         VN_modelCreateParent(nodeOf(first), nodeOf(skin), VN_LEAVE_FATHER);
         skin->envRole = each.role;
-        VN_envelopSkelAssign(skin, root, 100, VN_ASSMTHD_NEAREST);
+        VN_envelopSkelAssign(skin, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
 
         // Weights set by hand: the farther out, the more for the second bone
         vn_PointRun run;
@@ -754,10 +759,10 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         const auto shareAt = [](float x) { return std::clamp(x, 0.f, 80.f) / 80 * 60 + 20; };
         for (int i = 0; i < run.count; ++i)
             VN_envelopVertWeightUpdate(skin, root, first->son, i, shareAt(vn_readPosition(run, i).x),
-                                       VN_WEIGHT_SET, nullptr);
+                                       VN_WEIGHT_SET, /*reach=*/nullptr);
         for (int i = 0; i < run.count; ++i)
             VN_envelopVertWeightUpdate(skin, root, first, i, 100 - shareAt(vn_readPosition(run, i).x),
-                                       VN_WEIGHT_SET, nullptr);
+                                       VN_WEIGHT_SET, /*reach=*/nullptr);
         const std::map<float, float> before = sharesOf(skin, first);
         selectOnly(skin);
         user.begin();
@@ -787,7 +792,7 @@ struct BoundSkin : ActorCommand {
         end = outermost(bar);
         VN_modelCreateParent(nodeOf(root->son), nodeOf(bar), VN_LEAVE_FATHER);
         bar->envRole = VN_ENV_LOCAL;
-        VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
+        VN_envelopSkelAssign(bar, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
         for (void *shape : {bar->data[0], bar->definition})
             static_cast<VN_Mesh *>(shape)->vertices[end].flags |= VN_VERTEX_TAGGED;
         selectOnly(bar);
@@ -894,7 +899,7 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
     using enum dialogs::envelope_weights::Item;
     const int add = 1; // its row
     __VN_Model *first = root->son, *second = first->son;
-    VN_envelopVertWeightUpdate(bar, root, first, end, 30, VN_WEIGHT_SET, nullptr);
+    VN_envelopVertWeightUpdate(bar, root, first, end, /*weight=*/30, VN_WEIGHT_SET, /*reach=*/nullptr);
     user.begin();
     user.dialogs = {{{JOINTS, 0}, {EDIT, add}, {WEIGHT}, {OK}}};
     vn_dialogEnvWeight();

@@ -261,7 +261,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     user.dialogs = {{{WORLD}, {X_HAS_UPPER}, DialogUser::typed(X_UPPER, "5"), {OK}}};
     EXPECT_FALSE(vn_positionLimitDialog());
     const VN_ARelation *limit = VN_elemdictGetRelation(dict, vn_elementOf(model("a")), VN_REL_POSITION_LIMIT,
-                                                       chapter(VN_CHAP_MODELS), 0);
+                                                       chapter(VN_CHAP_MODELS), /*n=*/0);
     ASSERT_TRUE(limit && limit->data);
     const auto &limits = *static_cast<VN_RelPosLimData *>(limit->data);
     EXPECT_TRUE(limits.isRefWorld && limits.isAreaBox && limits.maxActive[0] && !limits.minActive[0]);
@@ -281,7 +281,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
                      {rotation_limit::OK}}};
     vn_rotationLimitDialog();
     limit = VN_elemdictGetRelation(dict, vn_elementOf(model("b")), VN_REL_ROTATION_LIMIT,
-                                   chapter(VN_CHAP_MODELS), 0);
+                                   chapter(VN_CHAP_MODELS), /*n=*/0);
     ASSERT_TRUE(limit && limit->data);
     const auto &turn = *static_cast<VN_RelRotLimData *>(limit->data);
     EXPECT_FLOAT_EQ(-90, turn.minLimit[0]);
@@ -307,8 +307,10 @@ TEST_F(ConstraintCommands, AModelIsConstrainedWithoutItsParts)
 TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE),
-               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE),
+               *knee =
+                   VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_NONE),
+               *foot =
+                   VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_NONE),
                *hip = root->son;
     takeModels();
     const struct {
@@ -337,8 +339,10 @@ TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
 TEST_F(ConstraintCommands, AFootDoesNotReachForItsOwnLeg)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE),
-               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE);
+               *knee =
+                   VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_NONE),
+               *foot =
+                   VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_NONE);
     takeModels();
     select(foot);
     Pointer pointer;

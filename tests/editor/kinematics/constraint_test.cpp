@@ -16,6 +16,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/point_flag.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -52,7 +53,7 @@ VN_Vector axis(const __VN_Model *model, int which)
 class Constraints : public SavedScene
 {
   protected:
-    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+    static void at(float time) { VN_sceneUpdateItems(time); }
 
     static void place(__VN_Model *model, VN_Vector translation)
     {
@@ -77,7 +78,7 @@ class Constraints : public SavedScene
 
     VN_ARelation *relationOf(__VN_Model *model, int relation)
     {
-        return VN_elemdictGetRelation(dict, vn_elementOf(model), relation, chapter(VN_CHAP_MODELS), 0);
+        return VN_elemdictGetRelation(dict, vn_elementOf(model), relation, chapter(VN_CHAP_MODELS), /*n=*/0);
     }
     template <class Data>
     Data *dataOf(__VN_Model *model, int relation)
@@ -88,7 +89,7 @@ class Constraints : public SavedScene
     {
         constrain(box, VN_REL_BOUND_PLANE, plane);
         vn_relationActiveRangeSetKey(relationOf(box, VN_REL_BOUND_PLANE), vn_elementOf(box),
-                                     chapter(VN_CHAP_MODELS), from, to, 0);
+                                     chapter(VN_CHAP_MODELS), from, to, /*active=*/0);
     }
 
     __VN_Model *showMesh(const char *name, const std::vector<VN_Vector> &points,
@@ -321,9 +322,10 @@ TEST_F(Constraints, AHandWithALimitKeepsItsGoalInASave)
 {
     __VN_Model *owner = show("owner"), *root = VN_chainCreate({}, {});
     models.push_back(root);
-    __VN_Model *hand =
-        VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.2f}, 4, VN_IKCNS_UP_VECTOR);
-    hand = VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.7f}, 4, VN_IKCNS_UP_VECTOR);
+    __VN_Model *hand = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.2f}, /*length=*/4,
+                                        VN_IKCNS_UP_VECTOR);
+    hand = VN_chainAddJoint(hand, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.7f}, /*length=*/4,
+                            VN_IKCNS_UP_VECTOR);
     animate(root, VN_FCV_MODEL_TRANSLATION_X, 14); // out of reach of the goal
     at(0);
     VN_invKinSetGoal(hand, {4, 4, 0});
@@ -357,7 +359,8 @@ TEST_F(Constraints, APlaneOrALimitHoldsAModelInOnePlaceWhileTheOtherIsOff)
         auto *leash = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
         *leash = {};
         leash->limitRadius = 12;
-        vn_relationActiveRangeSetKey(relationOf(box, off), vn_elementOf(box), chapter(VN_CHAP_MODELS), 0, 2,
+        vn_relationActiveRangeSetKey(relationOf(box, off), vn_elementOf(box), chapter(VN_CHAP_MODELS),
+                                     /*start=*/0, /*end=*/2,
                                      /*active=*/0);
         std::map<float, VN_Vector> seen;
         for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
@@ -647,7 +650,7 @@ TEST_F(Constraints, HeadsTurnFreelyWhileTheirLimitsAreSwitchedOff)
     limit->minLimit[1] = limit->maxLimit[1] = 0;
     vn_rotlimUpdateRadians(limit);
     vn_relationActiveRangeSetKey(relationOf(head, VN_REL_ROTATION_LIMIT), vn_elementOf(head),
-                                 chapter(VN_CHAP_MODELS), 1, 2, /*active=*/0);
+                                 chapter(VN_CHAP_MODELS), /*start=*/1, /*end=*/2, /*active=*/0);
     for (const auto &[time, ahead] : {std::pair{0.5f, VN_xAxis}, {1.5f, -VN_zAxis}, {2.5f, VN_xAxis}}) {
         at(time);
         EXPECT_TRUE(near(ahead, axis(head, 0))) << time;
@@ -1159,8 +1162,9 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
             __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
                        *hand = showBox("hand", {1, 1, 1}), *hip = VN_chainCreate({0, 5, 0}, {});
             place(body, {0, 5, 0});
-            VN_chainAddJoint(VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR),
-                             VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, 4, VN_IKCNS_NONE);
+            VN_chainAddJoint(
+                VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_UP_VECTOR),
+                VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, /*length=*/4, VN_IKCNS_NONE);
             std::erase(models, hand);
             for (__VN_Model *part : {hand, hip})
                 VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
@@ -1353,8 +1357,9 @@ TEST_F(Constraints, ABodyOnAHeldFootRisesAndSinksEvenly)
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
                *stone = show("stone"), *hip = VN_chainCreate({0, 8, 0}, {});
     place(body, {0, 8, 0});
-    VN_chainAddJoint(VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR),
-                     VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, 4, VN_IKCNS_NONE);
+    VN_chainAddJoint(
+        VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_UP_VECTOR),
+        VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, /*length=*/4, VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hip, VN_GRAF_MODEL),
                          VN_LEAVE_FATHER);
     place(stone, {0, 0.6f, 0}); // slightly below the surface of the floor
@@ -1380,9 +1385,10 @@ TEST_F(Constraints, ABodyOnAHeldSoleNeitherHopsNorFliesAway)
     __VN_Model *floor = showBox("floor", {6, 1, 6}), *body = showBox("body", {1, 1, 1}),
                *stone = show("stone"), *hip = VN_chainCreate({0, 6, 0}, {}),
                *sole = showBox("sole", {0.3f, 0.3f, 0.3f});
-    __VN_Model *knee = VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1.6f}, 4,
+    __VN_Model *knee = VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1.6f}, /*length=*/4,
                                         VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 4, VN_IKCNS_NONE);
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, /*length=*/4,
+                                        VN_IKCNS_NONE);
     place(body, {0, 6, 0});
     place(sole, foot->gtrs);
     for (const auto &[father, son] : {std::pair{body, hip}, {foot, sole}})
@@ -1783,9 +1789,10 @@ TEST_F(Constraints, HandsMirrorEachOtherWhateverWasShownBefore)
     for (const int side : {0, 1}) {
         const float sign = side ? 1.0f : -1.0f;
         __VN_Model *root = VN_chainCreate({sign, 0, 0}, {0, 0, side ? 0 : float(M_PI)});
-        hands[side] = VN_chainAddJoint(
-            VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, sign / 2}, 4, VN_IKCNS_NONE),
-            VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -sign}, 4, VN_IKCNS_NONE);
+        hands[side] =
+            VN_chainAddJoint(VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, sign / 2},
+                                              /*length=*/4, VN_IKCNS_NONE),
+                             VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -sign}, /*length=*/4, VN_IKCNS_NONE);
     }
     vn_symmetrySetPair(hands[0], hands[1]);
     animate(hands[1], VN_FCV_MODEL_TRANSLATION_Y, 6);
@@ -1882,16 +1889,19 @@ TEST_F(Constraints, KeysOfASplineMirrorEachOther)
     vn_symmetrySetPair(wave, wave);
     auto *data = dataOf<VN_RelSymmData>(wave, VN_REL_SYMMETRY_CONSTRAINT);
     auto *spline = static_cast<VN_Spline *>(wave->definition);
-    spline->keys[1].flags |= 1;
+    spline->keys[1].flags |= VN_POINT_TAGGED;
 
+    constexpr int tag = VN_POINT_TAGGED, odd1 = VN_POINT_MIRRORS_1 | VN_POINT_MIRRORS_ODD,
+                  odd2 = VN_POINT_MIRRORS_2 | VN_POINT_MIRRORS_ODD;
     const struct {
         const char *what;
         int plane, half, start, halves;
         std::vector<int> marks; // by key
-    } cases[] = {{"one half on", VN_MIRROR_YZ, 4, 1, 1, {0, 1, 0, 0, 0, 0xc00, 0, 0, 0, 0}},
-                 {"two on", VN_MIRROR_XZ, 4, 1, 2, {0, 1, 0, 0, 0, 0xa00, 0, 0, 0, 0x200}},
-                 {"longer than the curve", VN_MIRROR_XY, 8, -7, 99, {0, 1, 0, 0, 0, 0, 0, 0, 0, 0x100}},
-                 {"direct", VN_MIRROR_YZ, 0, 0, 0, {0, 1, 0, 0, 0, 0, 0, 0, 0, 0}}};
+    } cases[] = {
+        {"one half on", VN_MIRROR_YZ, 4, 1, 1, {0, tag, 0, 0, 0, odd2, 0, 0, 0, 0}},
+        {"two on", VN_MIRROR_XZ, 4, 1, 2, {0, tag, 0, 0, 0, odd1, 0, 0, 0, VN_POINT_MIRRORS_1}},
+        {"longer than the curve", VN_MIRROR_XY, 8, -7, 99, {0, tag, 0, 0, 0, 0, 0, 0, 0, VN_POINT_MIRRORS_0}},
+        {"direct", VN_MIRROR_YZ, 0, 0, 0, {0, tag, 0, 0, 0, 0, 0, 0, 0, 0}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
         data->plane = c.plane;
@@ -1901,7 +1911,7 @@ TEST_F(Constraints, KeysOfASplineMirrorEachOther)
         VN_symmetryCheckTagPropagation(wave);
         std::vector<int> marks;
         for (int i = 0; i < spline->nbKey; ++i)
-            marks.push_back(spline->keys[i].flags & 0xf01);
+            marks.push_back(spline->keys[i].flags & (VN_POINT_MIRRORS | VN_POINT_TAGGED));
         EXPECT_EQ(c.marks, marks);
     }
 

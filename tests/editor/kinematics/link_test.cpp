@@ -21,7 +21,7 @@ class DynamicLinks : public DynamicsScene
         root = VN_chainCreate({}, {});
         __VN_Model *end = root;
         for (int i = 0; i < 2; ++i)
-            end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
+            end = VN_chainAddJoint(end, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, /*length=*/5, VN_IKCNS_NONE);
         vn_dynaConfigurationCheck(root);
         box = cube("box", {1, 1, 1}, {});
         vn_dynaConfigurationCheck(box);

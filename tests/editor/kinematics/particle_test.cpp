@@ -354,7 +354,7 @@ class Particles : public SavedScene
         return flock;
     }
 
-    static void at(int when) { VN_sceneUpdateItems(VN_frameToSec(when), 1, nullptr, 0); }
+    static void at(int when) { VN_sceneUpdateItems(VN_frameToSec(when)); }
 
     VN_ParticleStatus setup{};
     const int frame = VN_frameCurrent;
@@ -395,7 +395,7 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
 {
     __VN_Material *red = VN_materialAllocate();
     VN_graflistAddData(list, red, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
-    VN_materialAssociate(setup.ParticleModel, red, /*force=*/1, /*askProjection=*/0, 0);
+    VN_materialAssociate(setup.ParticleModel, red);
     setup.CreateMotionPaths = setup.MaterialInterp = 1;
     setup.JitterRotate = 1;
     __VN_Model *flock = create(1);
@@ -475,7 +475,7 @@ TEST_F(Particles, ChangeAsTheirModelDoes)
 {
     __VN_Material *glass = VN_materialAllocate();
     VN_graflistAddData(list, glass, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
-    VN_materialAssociate(setup.ParticleModel, glass, /*force=*/1, /*askProjection=*/0, 0);
+    VN_materialAssociate(setup.ParticleModel, glass);
     __VN_Elem *elem = vn_elementOf(glass);
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MATERIAL_TRANSPARENCY, glass);
     VN_fcurveAddKey(curve, VN_fkeyFrameCreate(0, 0, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
@@ -522,7 +522,7 @@ TEST_F(Particles, MoveInThemselvesAsTheirModelDoes)
             at(frame);
             VN_Vector position;
             VN_vectorMultiplyMatrix(&static_cast<const VN_Mesh *>(spark->definition)->vertices[0].position,
-                                    spark->gmat, &position, 1);
+                                    spark->gmat, &position, /*count=*/1);
             return position;
         };
         const VN_Vector start = first(0), end = first(10);
@@ -570,7 +570,7 @@ TEST_F(Particles, NothingIsMadeWhereNoneCanStart)
         auto *mesh = static_cast<VN_Mesh *>(setup.SourceModel->definition);
         const int polygons = mesh->nbPolygons;
         spoil(setup);
-        EXPECT_EQ(nullptr, vn_particleCreateAnimation(&setup, 1)) << what;
+        EXPECT_EQ(nullptr, vn_particleCreateAnimation(&setup, /*repetition=*/1)) << what;
         EXPECT_EQ(7, VN_frameCurrent) << what;
         mesh->nbPolygons = polygons;
         setup = kept;

@@ -38,7 +38,8 @@ class PoseUndo : public AnimatedScene
         __VN_Model *end = VN_chainCreate({}, {});
         models.push_back(end);
         for (const float bend : {0.0f, 0.6f, 0.6f})
-            end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, bend}, 2, VN_IKCNS_NONE);
+            end = VN_chainAddJoint(end, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, bend}, /*length=*/2,
+                                   VN_IKCNS_NONE);
         return end;
     }
 
@@ -109,8 +110,9 @@ TEST_F(PoseUndo, AnEndStaysAtItsKeyWhenItsRootComesCloserToTheFormerGoal)
     const struct {
         const char *what;
         void (*save)(__VN_Model *end);
-    } keys[] = {{"path", [](__VN_Model *end) { VN_savekeyModel(end, VN_FCV_MODEL_PATH, 0, /*link=*/0); }},
-                {"curves", [](__VN_Model *end) { vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION); }}};
+    } keys[] = {
+        {"path", [](__VN_Model *end) { VN_savekeyModel(end, VN_FCV_MODEL_PATH, /*value=*/0, /*link=*/0); }},
+        {"curves", [](__VN_Model *end) { vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION); }}};
     for (const auto &[what, save] : keys) {
         __VN_Model *end = addChain();
         const VN_Vector reached = drag(end, {20, 8, 0});
@@ -219,9 +221,10 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
 TEST_F(PoseUndo, ALegWithAnUpVectorIsKeyedAsItStands)
 {
     __VN_Model *root = VN_chainCreate({}, {}),
-               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.4f}, 2,
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.4f}, /*length=*/2,
                                         VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, 2, VN_IKCNS_NONE);
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 0.5f}, /*length=*/2,
+                                        VN_IKCNS_NONE);
     models.push_back(root);
     const VN_Vector turned = {0, 0.3f, 0}, place = foot->gtrs;
     VN_modelSetRotation(root, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
@@ -238,9 +241,10 @@ TEST_F(PoseUndo, ALegWithAnUpVectorIsKeyedAsItStands)
 TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
 {
     __VN_Model *hips = newModel("hips"), *root = VN_chainCreate({}, {}),
-               *knee =
-                   VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 4, VN_IKCNS_UP_VECTOR),
-               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, 4, VN_IKCNS_NONE);
+               *knee = VN_chainAddJoint(root, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, /*length=*/4,
+                                        VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, -1}, /*length=*/4,
+                                        VN_IKCNS_NONE);
     VN_graflistAddData(list, hips, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCreateParent(VN_findGlData(list, hips, VN_GRAF_MODEL), VN_findGlData(list, root, VN_GRAF_MODEL),
                          VN_LEAVE_FATHER);
