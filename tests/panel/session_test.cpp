@@ -62,19 +62,19 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     };
     const Position atFirst = controls();
     std::vector<unsigned long> first, changed;
-    const Action waitForPicture = wait([&] {
+    const Action waitForShownPicture = wait([&] {
         first = picture();
         const size_t middle = first.size() / 2;
         return first[middle] != first[0];
     });
-    act({waitForPicture});
+    act({waitForShownPicture});
     EXPECT_EQ(controls(), atFirst) << "who clicks early would miss them";
     addToAccepted(textsIn(find("pictureWindow*controls")));
 
     // The picture fits its window at once. Later ones are compared with it.
     const size_t former = first.size();
     act({[] { XtVaSetValues(find("pictureWindow"), XtNwidth, 900, XtNheight, 500, nullptr); },
-         wait([&] { return picture().size() != former; }), waitForPicture});
+         wait([&] { return picture().size() != former; }), waitForShownPicture});
 
     act({click("toggleshadows"), waitForOtherThan(first), [&] { changed = picture(); }, click("toggleshadows"),
          waitForPicture(first)});

@@ -614,7 +614,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
             polygon.flags |= VN_POLYGON_SELECTED;
     }
     drag(gl::LEFTMOUSE, 4, 2,
-         [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGONS_TRANSLATE); });
+         [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_GROUP_TRANSLATE); });
     EXPECT_TRUE(near(box(TAGGED).first, {3, 3, -1}));
     EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
@@ -626,7 +626,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     models.clear();
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGONS_TRANSLATE); // tells why nothing happens
+    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_GROUP_TRANSLATE); // tells why nothing happens
 }
 
 namespace
