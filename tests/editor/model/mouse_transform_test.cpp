@@ -13,6 +13,7 @@
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/extrusion.h"
+#include "core/construction/model_mesh.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldata.h"
@@ -46,7 +47,6 @@
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
-#include "editor/ui/canvas/groups.h"
 #include "editor/ui/keymode.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
@@ -614,7 +614,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
             polygon.flags |= VN_POLYGON_SELECTED;
     }
     drag(gl::LEFTMOUSE, 4, 2,
-         [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_GROUP_TRANSLATE); });
+         [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGON_TRANSLATION); });
     EXPECT_TRUE(near(box(TAGGED).first, {3, 3, -1}));
     EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
@@ -626,7 +626,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     models.clear();
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_GROUP_TRANSLATE); // tells why nothing happens
+    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGON_TRANSLATION); // tells why nothing happens
 }
 
 namespace

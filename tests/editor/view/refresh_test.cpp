@@ -9,6 +9,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/construction/model_mesh.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
@@ -51,7 +52,6 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/transform.h"
 #include "editor/render/hidden_lines.h"
-#include "editor/ui/canvas/groups.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/display_modes.h"
@@ -433,7 +433,7 @@ TEST_F(Refresh, FollowsEachDrag)
         {"a model",
          [&] { VN_doTrans(&view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0'); }},
         {"tagged points", [&] { VN_tagTrans(&view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); }},
-        {"polygons", [&] { VN_polyTransform(&view, VN_GROUPTYPE_ALL, VN_GROUP_TRANSLATE); }},
+        {"polygons", [&] { VN_polyTransform(&view, VN_GROUPTYPE_ALL, VN_POLYGON_TRANSLATION); }},
         {"a point", [&] { VN_dragPoint(&press, node, /*point=*/1); }},
         {"a new chain", [&] { vn_jointInsertNull(&press, /*is3D=*/0); }},
         {"its first bone", [&] { vn_jointInsert(&press, /*mode=*/16, /*is3D=*/0); }},
