@@ -47,6 +47,7 @@
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "editor/ui/canvas/groups.h"
 #include "editor/ui/keymode.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
