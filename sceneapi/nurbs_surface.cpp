@@ -67,7 +67,7 @@ static VN_NurbsSrf *newSurface(const Description &given, int *status)
     surface->noPoints = given.nbVertices[0] * given.nbVertices[1];
     surface->uniformity = given.param;
     if (given.degree[0] == 1)
-        surface->uNoStep = 1;
+        surface->uNoStep = 1; // one sample for each straight span
     if (given.degree[1] == 1)
         surface->vNoStep = 1;
     if (!qln_fillPoints(&surface->points, surface->noPoints, given.vertices)) {
@@ -191,7 +191,7 @@ int QLN_nurbsSurfaceSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomTy
             if (const int status = qln_checkKnots(function, surface->vDir, knotsV, &goodV))
                 return status;
 
-        VN_nurbsSrfDisposeLines(surface);
+        VN_nurbsSrfDisposeLines(surface); // those for display
         if (nbKnotsU)
             qln_takeKnots(&surface->uDir, goodU);
         if (nbKnotsV)
@@ -211,15 +211,17 @@ int QLN_nurbsSurfaceShiftParameterization(const QLN_Scene *scn, const QLN_Elem *
     return qln_withGeometry(
         scn, el, kind, QLN_GEOM_ORIGINAL, /*index=*/0, [=](__VN_Model *model, const VN_NurbsSrf *) {
             for (const bool inV : {false, true})
-                qln_shiftDefinitions(model, [=](void *definition, int *table) {
+                qln_shiftDefinitions(model, [=](void *definition, int *newNumbers) {
                     auto *surface = static_cast<VN_NurbsSrf *>(definition);
                     const int nbU = surface->uDir.noPoints, nbV = surface->vDir.noPoints;
                     VN_nurbsSrfDisposeLines(surface);
-                    vn_moveSeam(surface, inV, inV ? v : u);
+                    vn_moveSeam(surface, inV, inV ? v : u); // adapts trims and projected curves
                     if (inV)
-                        qln_shiftPoints(&surface->vDir, v, surface->points, nbU, nbU, /*rowStep=*/1, table);
+                        qln_shiftPoints(&surface->vDir, v, surface->points, /*step=*/nbU, /*count=*/nbU,
+                                        /*rowStep=*/1, newNumbers);
                     else
-                        qln_shiftPoints(&surface->uDir, u, surface->points, /*step=*/1, nbV, nbU, table);
+                        qln_shiftPoints(&surface->uDir, u, surface->points, /*step=*/1, /*count=*/nbV,
+                                        /*rowStep=*/nbU, newNumbers);
                 });
             return 0;
         });

@@ -79,7 +79,7 @@ int VN_dbInfoInit(VN_DbInfo *db); // an entry outside of any list; always return
 // Takes over both texts, which must be on the heap
 VN_DbInfo *VN_dbDirAddDatabase(VN_DbDir *dir, char *name, char *path);
 
-// The searches return how many databases fit: `db` is null unless exactly one was found, `count` is their number. An
+// The searches return a VN_DbtFound. `count` is how many databases fit; `db` is null unless exactly one does. An
 // equal name or path decides; else the only one that begins with the name, or fits the path by the given mode.
 enum VN_DbtFound : int32_t { VN_DBT_FOUND = 100, VN_DBT_NONE, VN_DBT_SEVERAL };
 enum VN_DbtSearch : int32_t {
@@ -128,7 +128,7 @@ int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode); // of the current chapter
 // The lock that is held while a scene is written
 enum VN_DbLock : int32_t {
     VN_DBLOCK_GIVE_BACK,
-    VN_DBLOCK_TAKE, // if it is free; 0: taken, and VN_dBWorkFnameExt names the holder
+    VN_DBLOCK_TAKE, // if it is free; 0: another process holds it, which VN_dBWorkFnameExt names
     VN_DBLOCK_FORCE // even if another process holds it
 };
 int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
@@ -138,7 +138,7 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
 // Returns a VN_DbMessage (dbdir/manager_messages.h), and sets *db only for VN_DBM_DATABASE_CREATED.
 // VN_DBM_PATH_NOT_CREATED also stands for a blank or ";" in name or path. A new directory appears only once it is
 // complete. A directory that exists is filled if it is empty or contains nothing but some chapters
-int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *ids,
+int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *unused,
                         const char *name, const char *path, const char *listDir, int writeList);
 
 // Returns a VN_DbMessage. deleteFiles: deletes the chapters, and the directory if nothing else is in it. `db` must
@@ -157,7 +157,7 @@ int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord);
 // Returns a VN_DbMessage. After VN_DBM_CHAPTER_DELETED, the record of the chapter stays
 int VN_dbChapterDelete(VN_DbInfo *db, VN_DbChap *chapter, int onlyIfEmpty);
 
-// The subdirectory "SHARE". 1: exists, 0: created, -1: can't be created, -2: not writable. Test for below 0
+// The subdirectory "SHARE" of the chapter `list`, which becomes the current one. 1: exists, 0: created, -1: can't be created, -2: not writable. Test for below 0
 int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list);
 
 // Directories that don't have to be in the list, as the automatic save needs them

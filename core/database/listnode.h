@@ -190,5 +190,6 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *unusedD
                             int del, int pics, int scn, int remote, int ask, int force, int rename,
                             const char *name);
 
-// Converts a file to text, and changes `path` to the result. 0: it is a text file already
+// Converts a file to text by an external program, *converter. `path` and `converted` get the path of the result,
+// `temporary` the same without its suffix. 0: it is a text file already. If the program fails, there is no result
 int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *temporary, const char **converter);

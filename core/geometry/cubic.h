@@ -43,7 +43,7 @@ struct vn_CurveDifferences {
     }
 };
 
-// `matrix` is VN_matrixPrecision(steps) x basis
+// `matrix`: that of forward differences, VN_matrixPrecision(steps), x the basis of the curve
 inline vn_CurveDifferences curveDifferences(const float matrix[4][4], const vn_Lanes points[4])
 {
     vn_CurveDifferences d;
@@ -65,7 +65,7 @@ struct vn_SurfaceDifferences {
     }
 };
 
-// `columnsT` is the transposed matrix, as patches keep it
+// `rows` is the matrix of curveDifferences for the first index of `points`, columnsT the transposed one for the second
 inline vn_SurfaceDifferences surfaceDifferences(const float rows[4][4], const vn_Lanes points[4][4],
                                                 const float columnsT[4][4])
 {

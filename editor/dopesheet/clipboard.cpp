@@ -26,7 +26,8 @@ namespace
 struct CopiedCurve {
     const fcurve *source;          // only compared, as it may be gone
     std::string object, clusterName;
-    int relation, attribute, type; // attribute: relation to the curve itself
+    int relation, attribute,
+        type; // attribute: the relation to the curve itself; for a part, such as a cluster, it begins there
     int index;                     // among the curves of this type in the same relation
     std::vector<VN_Fcvkey> keys;   // without an owner; times from the start of the zone
 };
@@ -109,7 +110,8 @@ static bool lacksOwner(const __VN_Elem *elem, const CopiedCurve &copied)
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == copied.relation)
             return false;
-    return !reldictGetRelDopeDisp(&VN_RD, copied.relation); // it isn't a parameter of the object itself
+    const bool isInDopeSheet = reldictGetRelDopeDisp(&VN_RD, copied.relation);
+    return !isInDopeSheet; // such as paths and deforming curves, without which the object can't have the curve
 }
 
 // Makes the curve of a parameter that isn't animated yet.
@@ -150,7 +152,8 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
     if (frames <= 0) {
         vn_dopeMoveLaterKeys(fcv, VN_dopeSh.startFrame, clipboard.length);
     } else {
-        vn_dopeClearKeys(fcv, VN_dopeSh.startFrame, VN_dopeSh.endFrame, /*onlyLinked=*/false);
+        vn_dopeClearKeys(fcv, VN_dopeSh.startFrame, VN_dopeSh.endFrame,
+                         /*onlyLinked=*/false); // also keys without the link of a structure
         if (clipboard.length > 0)
             scale = VN_frameToSec(frames) / clipboard.length;
     }
@@ -169,7 +172,7 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
             key.time = VN_frameToSec(frames > 0 ? std::min(frame, VN_dopeSh.endFrame - 1) : frame);
         }
         if (VN_Fcvkey *entered = VN_fkeyCopy(&key))
-            VN_fcurveAddKeyAfter(fcv, entered);
+            VN_fcurveAddKeyAfter(fcv, entered); // takes the copy
     }
     vn_fcurveSetChanged(fcv);
 }

@@ -73,7 +73,9 @@ struct vn_SprdTransform {
     VN_Vector values = {}; // rotations in radians
     std::array<bool, 3> typed = {true, true, true}; // values that weren't typed don't change
     bool adds = false;                              // adds the values to those of each model
-    bool local = true, node = true, centre = false;
+    bool local = true;                              // in the model's own axes, not the world's
+    bool node = true;                               // without its branch
+    bool centre = false;                            // moves the centre of the model, not the model
 };
 
 // Asks for a transformation. kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION; component: the value that was

@@ -13,7 +13,7 @@ void defpattern(int number, int size, const uint16_t *rows)
     const auto lock = lockScreen();
     if (size != 16 || !rows)
         return wrongUse("a pattern that is not 16 x 16");
-    if (!number)
+    if (!number) // 0 stays solid
         return;
     std::copy_n(rows, 16, screen().patterns[number].begin());
     for (auto &[other, window] : screen().windows)
@@ -22,7 +22,7 @@ void defpattern(int number, int size, const uint16_t *rows)
 
 void setpattern(int number)
 {
-    if (recorded<setpattern>(__func__, number))
+    if (recorded<setpattern>(__func__, number)) // into an open object, which will call it
         return;
     if (const RestyledWindow window; window)
         window->pattern = number;

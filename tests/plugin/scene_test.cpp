@@ -88,7 +88,8 @@ TEST_F(ToolWithScene, TakesTheOptionsOfTheScene)
     EXPECT_EQ(tool->_frameStep, 1);
     EXPECT_EQ(tool->defaultRect(1), DK_IRect2({0, 0}, {72, 50}));
     EXPECT_EQ(std::pair(int{tool->_antiAliasingActive}, tool->_antiAliasingMethod), std::pair(0, 0));
-    EXPECT_FLOAT_EQ(tool->_sfoRight, 0.9f);
+    EXPECT_FLOAT_EQ(tool->_sfoRight,
+                    0.9f); // the scene measures it from the right border, the tool from the left one
 }
 
 TEST_F(ToolWithScene, TakesEachOptionFromItsPlace)
@@ -265,7 +266,7 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     EXPECT_EQ(messages,
               std::vector<std::string>{"The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n"});
 
-    setenv("VN_MI_TRACER", "/bin/sh -e", 1); // a command with options
+    setenv("VN_MI_TRACER", "/bin/sh -e", 1); // a command with options; the fake scene file is a shell script
     expectPart(7, {{0, 0}, {72, 50}});
     EXPECT_EQ(std::pair(fake.control["RenCtrlStartFrame"], fake.control["RenCtrlEndFrame"]),
               std::pair(6.0, 7.0));
@@ -323,6 +324,7 @@ TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
     }
 }
 
+// Textures whose name begins with "pellorleg", or that have no picture, ask for a picture of the host.
 TEST_F(ToolWithScene, HostPicturesLieOnTheTexturesThatAskForThem)
 {
     const std::string none = "/db/NO_NAME";
@@ -495,6 +497,7 @@ TEST_F(ToolWithScene, InputsStayOnTheirTextures)
     }
 }
 
+// They are kept while the scene is missing. When the user opens a scene, its own inputs count.
 TEST_F(ToolWithScene, InputsWaitForTheirSceneAndNoOther)
 {
     fake.textures = {{"wood", "/pics/wood"}, {"tiles", "/pics/tiles"}};

@@ -29,7 +29,7 @@ class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Flo
         };
         __VN_Model *model = newModel("floor");
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
-                              meshOver(floor.columns, floor.rows, false, positionOf));
+                              meshOver(floor.columns, floor.rows, /*round=*/false, positionOf));
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_materialAssociate(model, material);
     }
@@ -40,7 +40,8 @@ class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Flo
     {
         for (int view = 0; view < 4; ++view) {
             camera.position = GetParam().at + vector(0.3, 2, -0.2);
-            camera.interest = camera.position + turned((view + 0.3) / 6, 3, -1.3);
+            camera.interest =
+                camera.position + turned(/*round=*/(view + 0.3) / 6, /*radius=*/3, /*height=*/-1.3);
             look(view);
         }
     }

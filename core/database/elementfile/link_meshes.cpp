@@ -116,7 +116,7 @@ static void link(StoredLinks &stored, bool isLarge)
                             (isLarge || smallMeshesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         if (isLarge && !VN_standaloneRenderer)
-            vn_meshCheckNormals(mesh);
+            vn_meshCheckNormals(mesh); // normals that are the computed ones can be updated in parts
         return;
     }
 

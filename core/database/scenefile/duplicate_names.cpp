@@ -19,8 +19,8 @@
 #include "core/database/scenefile.h"
 
 // Whether an element needs a unique name. Shared elements are also used by other scenes, and the curves of an animation
-// file are found by what they animate. An unreadable expression file has the scene's name, like the file of the new
-// expressions.
+// file are found by what they animate. Expressions and setups have one file in each scene, with the scene's name. If it
+// can't be read, the element that stands in for it has this name, too, and keeps it.
 static bool needsUniqueName(const __VN_Elem *elem, int chapter)
 {
     if (elem->standIn && vn_isFileOfScene(chapter))

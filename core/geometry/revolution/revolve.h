@@ -16,7 +16,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
 // from the axis, so that the surface has the radius of the profile
 enum vn_RevolvedRadius : bool { VN_RADIUS_OF_POINTS, VN_RADIUS_OF_SURFACE };
 
-// widened: a vn_RevolvedRadius
+// widened: a vn_RevolvedRadius. steps: control points around the axis; uSteps: samples between two of them
 VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
                             const vn_RevolutionAxis &axis, bool widened, int uSteps);
 

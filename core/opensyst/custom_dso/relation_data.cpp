@@ -10,6 +10,8 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
+// Connects a result, which the effect changes, with an argument, which it reads. Both are named by their line in the
+// effect's description, their place among the elements of this line, and a relation group.
 VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine, int resOccurrence,
                                       int argOccurrence, int argGroup, int resGroup, const char *effect,
                                       const char *module)

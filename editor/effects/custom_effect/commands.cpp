@@ -46,19 +46,20 @@ static void keepResults(const custom_effect_list_struct *effect)
                              command->type == VN_CUS_REPLACE_KEEP_NORMALS ||
                              command->type == VN_CUS_KEY_SHAPE || command->type == VN_CUS_KEY_ALL_SHAPES;
         if (deforms && command->nameLink && command->nameLink->model)
-            vn_cusTransferToData(command->nameLink->model, command->nameLink->type != VN_CUS_FIXED_MODEL);
+            vn_cusTransferToData(command->nameLink->model,
+                                 /*hierarchy=*/command->nameLink->type != VN_CUS_FIXED_MODEL);
     }
 
     const VN_CustomDsoData *data = effect->dsoData;
-    const int operation = VN_reldictGetRelIndexFromName(&VN_RD, effect->module->name, effect->name);
-    for (int line = 0; data && operation >= 0 && line < data->nbResLines; ++line)
+    const int firstRule = VN_reldictGetRelIndexFromName(&VN_RD, effect->module->name, effect->name);
+    for (int line = 0; data && firstRule >= 0 && line < data->nbResLines; ++line)
         for (int i = 0; i < data->resOccurrences[line]; ++i) {
             const VN_CustomElem &result = data->results[vn_cusLineStart(data->resOccurrences, line) + i];
             if (result.chapid != chapters::models)
                 continue;
             const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), result.chapid, result.elemid);
             __VN_Model *model = vn_modelOf(elem);
-            const int scope = VN_reldictGetScope(&VN_RD, operation + line, /*result=*/1);
+            const int scope = VN_reldictGetScope(&VN_RD, firstRule + line, /*result=*/1);
             if (model)
                 vn_cusTransferToData(scope == VN_SCOPE_TREE ? VN_modelRoot(model) : model,
                                      scope != VN_SCOPE_NODE);

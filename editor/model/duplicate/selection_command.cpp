@@ -87,6 +87,7 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const int before = mesh->nbPolygons;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    // The last two extrude polygons: those whose points are tagged, or selected ones.
     const int result = steps ? duplicatePolygons(model, mesh, steps)
                        : VN_glbManip.target == VN_MANIP_TAG
                            ? VN_meshExtrudePolygonSelected(mesh)
@@ -291,10 +292,10 @@ static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const Copi
         missing.push_back("skeleton");
     const bool staysBelowParent =
                    VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT || vn_hasPlacementKeys(model),
-               isBentBelow = model->latdep == model || isCopied(model->latdep, copied);
+               isDeformerCopied = model->latdep == model || isCopied(model->latdep, copied);
     const bool isDeformationMissing =
-        isBentBelow ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
-                    : !staysBelowParent;
+        isDeformerCopied ? !VN_glbDuplic.deformAnim && (isFitted(model) || isFitted(model->latdep))
+                         : !staysBelowParent;
     const bool hasPoints = vn_geometryKind(model->type); // others, such as metaballs, can't keep the shape
     if (isDeformationMissing && model->nbdef > 0 && (isPosed || VN_glbDuplic.transfoAnim || !hasPoints))
         missing.push_back("deformation");
@@ -304,7 +305,7 @@ static std::vector<const char *> whatIsNotCopied(__VN_GrafNode *node, const Copi
 // The same for lights, materials, textures and waves. Spots have an element for their interest, too.
 static std::vector<const char *> whatIsNotCopiedOfObject(__VN_GrafNode *node)
 {
-    const auto isKey = [](const fcurve *curve) { // each wave has the other curves
+    const auto isKey = [](const fcurve *curve) { // each wave has curves of these two types, also a copy
         return curve->type != VN_FCV_WAVE_DECAY && curve->type != VN_FCV_WAVE_SPREAD;
     };
     bool constraints = false, formulas = false, keys = false;
@@ -425,7 +426,7 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
     const vn_CopyGroup group = vn_groupCopies(list, models * copies);
     __VN_GrafNode *last = nullptr;
     const __VN_Model *sharesPath = nullptr;
-    vn_CopiedTogether together;
+    vn_CopiedTogether copiesSoFar; // later copies refer to earlier ones
     for (const auto &[node, state] : sources) {
         __VN_Model *model = vn_modelOf(node);
         if (!model) {
@@ -439,7 +440,7 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
                                                 .isInstance = instance,
                                                 .isSelected = true,
                                                 .step = steps},
-                                               group, together);
+                                               group, copiesSoFar);
             if (!copy)
                 break;
             if (instance)

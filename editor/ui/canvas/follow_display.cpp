@@ -42,7 +42,7 @@ static void followPages()
     vn_layoutFollow(VN_activeCanvas->viewArea);
 }
 
-static bool isFitted(const __VN_Dialog &dialog)
+static bool hasDefinedArea(const __VN_Dialog &dialog)
 {
     return dialog.defined.xmax > dialog.defined.xmin;
 }
@@ -107,7 +107,7 @@ static void followDialogs(int widthGrowth, int heightGrowth, bool isFontChanged)
     for (__VN_Dialog &dialog : VN_systemDialog) {
         const bool hasWindow = dialog.window != -1 && dialog.window != VN_sysid;
         const std::optional<WindowsOn> shown = hasWindow ? std::optional<WindowsOn>(dialog) : std::nullopt;
-        if (mustFit && isFitted(dialog))
+        if (mustFit && hasDefinedArea(dialog))
             vn_dialogFit(&dialog);
         else if (dialog.window == -1)
             vn_dialogMoveBy(&dialog, widthGrowth / 2, heightGrowth / 2);
