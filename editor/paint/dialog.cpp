@@ -448,6 +448,7 @@ class PaintDialog
     static void followPointer()
     {
         const int axes[] = {VN_coordx, VN_coordy};
+        vn_dialogsShowChanges();
         std::ranges::for_each(axes, gl::qdevice);
         short value = 0;
         int device;
