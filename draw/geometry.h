@@ -41,8 +41,8 @@ int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix
 int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit);
 
 // What a hit of VN_nurbsSrfHit lies on. *kind is a VN_NurbsLineKind. For lines of constant u or v *param is that
-// constant, or with `alongLine` the parameter along the line. For other lines *curve is an index; trims are counted as by
-// VN_nurbsTrimRemvPtsOnBorder. vn_trmSrfHitInd is for trimmed surfaces only
+// constant, or with `alongLine` the parameter along the line. For other lines *curve is an index; trims are counted as
+// by VN_nurbsTrimRemvPtsOnBorder. vn_trmSrfHitInd is for trimmed surfaces only
 void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int alongLine, int *kind, int *curve, double *param);
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int alongLine, int *kind, int *curve, double *param);
 

@@ -14,9 +14,9 @@ int QLN_curveGetClosed(const QLN_Scene *scene, const QLN_Elem *el, short *closed
 int QLN_curveGetLength(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
                        float *length);
 
-// nbRequested points at equal distances along the curve, in a QLN_CoordSys. `start` is the distance along the curve to the
-// first point, `distance` the length from the first to the last. If an open curve ends before, there are fewer points
-// with nearly the same spacing: *nbvtx
+// nbRequested points at equal distances along the curve, in a QLN_CoordSys. `start` is the distance along the curve to
+// the first point, `distance` the length from the first to the last. If an open curve ends before, there are fewer
+// points with nearly the same spacing: *nbvtx
 int QLN_curveGetSamples(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, float start,
                         float distance, int coordsys, int nbRequested, QLN_DVector *vtx, int *nbvtx);
 

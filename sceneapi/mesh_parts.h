@@ -39,8 +39,8 @@ int qln_withMeshOfParts(const qln_MeshParts &call, Work work)
     });
 }
 
-// Checks handles of polygons or edges; those that the mesh doesn't have become QLN_PART_NONE. This doesn't depend on the
-// verification flags, since a bad handle would read beyond the mesh
+// Checks handles of polygons or edges; those that the mesh doesn't have become QLN_PART_NONE. This doesn't depend on
+// the verification flags, since a bad handle would read beyond the mesh
 inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, QLN_SubElemKind kind)
 {
     const bool edges = kind == QLN_PART_EDGE;

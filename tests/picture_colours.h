@@ -6,9 +6,9 @@
 
 #include "core/picture/picture.h"
 
-// Returns the mean colours of nine parts of a picture, from the top left one to the bottom right one: each has two digits
-// for red, green, blue and alpha. Tests compare them with the accepted ones (tests/accepted.h): that shows all changes
-// that a user sees, wherever they are
+// Returns the mean colours of nine parts of a picture, from the top left one to the bottom right one: each has two
+// digits for red, green, blue and alpha. Tests compare them with the accepted ones (tests/accepted.h): that shows
+// changes wherever they are in the picture
 inline std::string coloursOf(const VN_Picture &picture)
 {
     constexpr int parts = 3;

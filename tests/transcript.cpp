@@ -128,10 +128,10 @@ void tell(const std::string &what, const std::string &changes)
 
 std::string quotedText(const std::string &text)
 {
-    // The project's folder, temporary folders, times, and the size of the disk
+    // The project's folder, temporary folders, times, the size of the disk, and who owns a database
     static const std::regex changing(
         "[^ |]*(lumacast_tests\\.|/test_|/lines|/\\.lumacast-)\\w{6}|by [\\w ]+ at \\d\\d:\\d\\d"
-        "|\\d\\d/\\d\\d/\\d\\d \\d\\d:\\d\\d|[\\d.]+ Meg");
+        "|\\d\\d/\\d\\d/\\d\\d \\d\\d:\\d\\d|[\\d.]+ Meg|loc:\\S+ *");
     std::string plain = VN_utf8FromLatin(text);
     if (const size_t start = plain.find(project); start != plain.npos)
         plain.replace(start, project.size(), "...");

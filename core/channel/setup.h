@@ -88,5 +88,6 @@ std::string vn_chnSetupText(const _vn_Chns &setup); // the content of its file
 // False: the former file is kept, and a message says why
 bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup);
 
-// A file that can't be read leaves *setup as it was. withDescriptions: asks the installed drivers for their channels again
+// A file that can't be read leaves *setup as it was. withDescriptions: asks the installed drivers for their channels
+// again
 bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool withDescriptions);

@@ -157,7 +157,8 @@ int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord);
 // Returns a VN_DbMessage. After VN_DBM_CHAPTER_DELETED, the record of the chapter stays
 int VN_dbChapterDelete(VN_DbInfo *db, VN_DbChap *chapter, int onlyIfEmpty);
 
-// The subdirectory "SHARE" of the chapter `list`, which becomes the current one. 1: exists, 0: created, -1: can't be created, -2: not writable. Test for below 0
+// The subdirectory "SHARE" of the chapter `list`, which becomes the current one. 1: exists, 0: created, -1: can't be
+// created, -2: not writable. Test for below 0
 int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list);
 
 // Directories that don't have to be in the list, as the automatic save needs them

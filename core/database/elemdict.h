@@ -291,8 +291,8 @@ void VN_elemlistDump(VN_ElemList *list);                            // on standa
 
 // ---- Adding and removing elements
 
-// Returns the new element's index. Takes over `node`. makeGroups 0: the element can't have relations. reuseSlot: takes a
-// free slot if there is one
+// Returns the new element's index. Takes over `node`. makeGroups 0: the element can't have relations. reuseSlot: takes
+// a free slot if there is one
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
                        int sceneId, int dscId, int makeGroups, int reuseSlot);
 

@@ -193,7 +193,8 @@ int VN_elemdictGetCurRelationIndex(__VN_Elem *elem, int fwd, int group); // 0: n
 // Restores the value of VN_elemdictGetCurRelationIndex
 void VN_elemdictSetCurRelationIndex(__VN_Elem *elem, int fwd, int group, int value);
 
-// Makes the relation of this type whose `current` is set the current one of its group. 1: found; *group becomes its group
+// Makes the relation of this type whose `current` is set the current one of its group. 1: found; *group becomes its
+// group
 int VN_elemdictSetCurrRelPointer(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group);
 void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id); // for relations that start at the element
 
@@ -232,8 +233,8 @@ int VN_elemdictRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int g
 int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
                                    int maxId, int chapter);
 
-// Relations with the same serial number are a series. Returns the number of series; *index is that of rel's series, from
-// 1; 0: not found
+// Relations with the same serial number are a series. Returns the number of series; *index is that of rel's series,
+// from 1; 0: not found
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *index);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another element has a relation to it
 
@@ -269,9 +270,9 @@ int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, in
 // Removes all relations of one direction. Mind that the last parameter is 1 for backward, unlike `fwd`
 int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward);
 
-// Deletes an element with its relations. Always returns 1. keepIfShared: an element that is also used by others than the
-// parent only loses its relations with the parent; membership in a named selection doesn't count as use. freeSlot: also
-// frees the slot. parentChapter -1: any
+// Deletes an element with its relations. Always returns 1. keepIfShared: an element that is also used by others than
+// the parent only loses its relations with the parent; membership in a named selection doesn't count as use. freeSlot:
+// also frees the slot. parentChapter -1: any
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent = -1,
                              int keepIfShared = 0, int freeSlot = 1, int parentChapter = -1);
 
@@ -296,5 +297,6 @@ bool vn_modelOrdersTree(__VN_Model *model);
 void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id);
 void vn_relRemoveForSort(__VN_Elem *elem); // the element's copies; call it for the elements at both ends
 
-// Adds a VN_REL_CUSTOM_EFFECT to each input; icon: the model that stands for the effect; inputs may be null if count is 0
+// Adds a VN_REL_CUSTOM_EFFECT to each input; icon: the model that stands for the effect; inputs may be null if count is
+// 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

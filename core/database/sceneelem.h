@@ -330,8 +330,8 @@ void VN_edGetSelectedElements(VN_ElemDict *dict); // copies the selection of gra
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as set by VN_edGetSelectedElements
 void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // copies display state, colour and root transformations
 
-// Sets workFlag on elements of a hierarchy that have structure keys between two times, in seconds. Such a key stores the
-// pose of the whole hierarchy
+// Sets workFlag on elements of a hierarchy that have structure keys between two times, in seconds. Such a key stores
+// the pose of the whole hierarchy
 void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start, float end);
 
 // Call it before a save: gives the setup files that the scene needs an element with the scene's name

@@ -132,8 +132,8 @@ void vn_envelopReassign(__VN_Model *envelope, bool selected, VN_AssMthd method);
 
 void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // for a skeleton; asks the user
 
-// Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on; siblings: a
-// VN_Siblings
+// Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on; siblings:
+// a VN_Siblings
 enum VN_Siblings : int32_t { VN_WITHOUT_SIBLINGS, VN_WITH_SIBLINGS };
 void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings);
 void VN_envelopSkelReset(__VN_Model *model, int siblings);

@@ -6,8 +6,8 @@
 extern float VN_operSys;                     // release of the operating system
 extern int32_t VN_bitPlanes, VN_olbitPlanes; // colour and overlay planes
 extern int32_t VN_twoSide, VN_zbuffer, VN_zbufferMax;
-// The resolution of the screen. SMALL: below 1280 x 1024, with small letters and boxes; LARGE: from 1600 x 1200 up, like
-// NORMAL, but the mouse moves faster
+// The resolution of the screen. SMALL: below 1280 x 1024, with small letters and boxes; LARGE: from 1600 x 1200 up,
+// like NORMAL, but the mouse moves faster
 enum : int32_t { VN_SCREEN_NORMAL, VN_SCREEN_SMALL, VN_SCREEN_LARGE };
 extern int32_t VN_screenRes;
 extern int32_t VN_xmaxscreen, VN_ymaxscreen; // the last column and row; = 1279, 1023

@@ -362,8 +362,8 @@ void LiveConnections::recordMoment(float time)
     endPass();
 }
 
-// Records a value that came in between two steps of the run. Connections that read a channel without a new value keep the
-// values of the steps.
+// Records a value that came in between two steps of the run. Connections that read a channel without a new value keep
+// the values of the steps.
 void LiveConnections::refine(float time)
 {
     for (Live &live : connections)

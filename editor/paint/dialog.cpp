@@ -447,8 +447,8 @@ class PaintDialog
     // Shows the pointer's position while it moves.
     static void followPointer()
     {
+        vn_dialogsShowChanges(); // the reads below wait for the user without showing them
         const int axes[] = {VN_coordx, VN_coordy};
-        vn_dialogsShowChanges();
         std::ranges::for_each(axes, gl::qdevice);
         short value = 0;
         int device;

@@ -19,7 +19,8 @@ static void setRelativeHandle(const QLN_Scene *scene, const QLN_Elem *element, _
                  element->groupid);
 }
 
-// The children of a parent except `excluded`, which may be null: returns their number and fills handles for as many as fit
+// The children of a parent except `excluded`, which may be null: returns their number and fills handles for as many as
+// fit
 static int listChildren(const QLN_Scene *scene, const QLN_Elem *element, const __VN_Model *parent,
                         const __VN_Model *excluded, int room = 0, QLN_Elem *out = nullptr)
 {

@@ -73,8 +73,8 @@ std::string part(int glyph, int x, int y, bool more, bool mirrored = false)
 }
 const std::string composite = word(-1) + std::string(8, '\0');
 
-// A font with the glyphs of the characters from '@' on. `blank` is the advance width of all characters. isListed: a list
-// has the numbers of the glyphs, less 5
+// A font with the glyphs of the characters from '@' on. `blank` is the advance width of all characters. isListed: a
+// list has the numbers of the glyphs, less 5
 std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0, bool isListed = false)
 {
     std::string offsets, outlines;

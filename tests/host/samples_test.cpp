@@ -1,5 +1,5 @@
-// The samples show what Lumacast can do. So their pictures are compared with the accepted ones: few faults of what users
-// see leave all of them as they were.
+// The samples show what Lumacast can do. So their pictures are compared with the accepted ones: few faults of what
+// users see leave all of them as they were.
 
 #include <filesystem>
 #include <map>
@@ -47,7 +47,7 @@ class Samples : public HostProgram, public testing::WithParamInterface<const cha
             const std::string name = file.filename();
             std::string bytes = bytesOf(file);
             for (size_t at = 0; (at = bytes.find(folder, at)) != bytes.npos;) // the temporary folder
-                bytes.replace(at, folder.size(), "");
+                bytes.erase(at, folder.size());
             digest.add(name.data(), name.size());
             digest.add(bytes.data(), bytes.size());
             ++count;

@@ -1,5 +1,5 @@
-// The views show all that the samples contain, with all marks for editing. Their pictures are compared with the accepted
-// ones. To see them, set LUMACAST_PICTURES to a folder for the pictures
+// The views show all that the samples contain, with all marks for editing. Their pictures are compared with the
+// accepted ones. To see them, set LUMACAST_PICTURES to a folder for the pictures
 
 #include <algorithm>
 #include <filesystem>
@@ -82,7 +82,8 @@ TEST_P(Views, ShowAllOfASample)
         look("surfaces", text);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
         const std::string page = walkedProgram().home / "page.ps";
-        EXPECT_TRUE(VN_postscriptRefresh(VN_mdlPers, page.c_str()));
+        if (!VN_postscriptRefresh(VN_mdlPers, page.c_str()))
+            text << "no print\n";
         std::ifstream print(page);
         vn_Digest digest;
         for (std::string line; std::getline(print, line);)
@@ -113,7 +114,8 @@ TEST_F(Views, ShowAllThatTheRendererCanDo)
             VN_standaloneRenderer = 1; // no questions are asked
             VN_deleteAll();
             VN_standaloneRenderer = 0;
-            EXPECT_TRUE(VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str())) << scene;
+            if (!VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()))
+                text << scene << " isn't loaded\n";
             VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
             look(scene.c_str(), text);
             VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);

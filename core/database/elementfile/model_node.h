@@ -8,8 +8,8 @@ struct __VN_Model;
 // A hierarchy in a model file. The record of each node contains that of its first child and that of its next sibling,
 // so records are nested as deeply as a scene has models: they are read and written in a loop, not by recursion.
 
-// Fills `top` and creates its descendants. isUpdate: gives new geometry to an existing hierarchy of the same form. False:
-// the form differs or memory ran out, and the hierarchy keeps what was read. *hasEnvelopes: a node belongs to an
+// Fills `top` and creates its descendants. isUpdate: gives new geometry to an existing hierarchy of the same form.
+// False: the form differs or memory ran out, and the hierarchy keeps what was read. *hasEnvelopes: a node belongs to an
 // envelope.
 bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool isUpdate, bool *hasEnvelopes);
 

@@ -25,7 +25,7 @@ enum trimCoordType : int32_t { trimCoordGlobal, trimCoordCurve, trimCoordSurface
 // What happens to the inside of the curve: it is cut out, is all that stays, or is restored where it was cut away
 enum trimOpType : int32_t { trimOpHole, trimOpIntersection, trimOpUnion };
 
-// An image of the curve on the surface, in (u, v), whatever the name says. A sphere has two, one in front and one at the back
+// An image of the curve on the surface, in (u, v). A sphere has two, one in front and one at the back
 struct CurveOrient {
     // Split where the image crosses a seam or a pole, or leaves the surface; each piece starts where the one before
     // ends

@@ -99,7 +99,8 @@ static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType typ
     return runIndex < 0 || pair[1] < 0 ? -1 : index;
 }
 
-// shape: from 1, only for QLN_GEOM_SHAPE. Returns 0, or the error that was reported under `label`, or under `typeLabel` for models whose type has no points.
+// shape: from 1, only for QLN_GEOM_SHAPE. Returns 0, or the error that was reported under `label`, or under `typeLabel`
+// for models whose type has no points.
 static int findLocation(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                         int vertex, const char *label, const char *typeLabel, PointLocation *location)
 {

@@ -63,8 +63,8 @@ static void moveKeys(__VN_Model *model, const VN_RelSymmData &former, const VN_R
                                     vn_fcurveLastKey(fcv)->time + 1, offset, scale);
 }
 
-// Removes the keys in half cycles that no longer exist. VN_mdlCharDefineKey() treats the half cycles that the relation's
-// data describe, so for a while these are the removed ones.
+// Removes the keys in half cycles that no longer exist. VN_mdlCharDefineKey() treats the half cycles that the
+// relation's data describe, so for a while these are the removed ones.
 static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data, int formerCount)
 {
     const VN_RelSymmData remaining = *data;

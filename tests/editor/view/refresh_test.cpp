@@ -662,7 +662,8 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     }
     VN_active = module;
 
-    // The same must hold during a drag, with any part of the shading left out. Only selected ghosts look otherwise then.
+    // The same must hold during a drag, with any part of the shading left out. Only selected ghosts look otherwise
+    // then.
     display(4, VN_SHOW_VISIBLE)();
     shaded.gprops->glbVar->do_optimize = 1;
     for (const int withoutShading : {0, 2}) {

@@ -1,5 +1,5 @@
-// The program of an effect that exchanges models: it returns each model green and one unit higher, or one for each model
-// that came with it.
+// The program of an effect that exchanges models: it returns each model green and one unit higher, or one for each
+// model that came with it.
 //
 //     reshape          each model
 //     reshape not      returns the model unchanged
