@@ -328,6 +328,20 @@ TEST_F(Skin, AStillSkinIsLeftAloneUntilSomethingChangesIt)
     expectNear({1 + cosf(1), sinf(1), 0}, point(0), "another place at rest");
 }
 
+TEST_F(Skin, AnotherShapeIsBentAsTheSkeletonIs)
+{
+    bind({{0.5f, 0.1f, 0}, {1.5f, 0.1f, 0}, {2.5f, 0, 0.1f}});
+    VN_Mesh *thicker = VN_meshCopy(static_cast<VN_Mesh *>(skin->data[0]));
+    for (int i = 0; i < 3; ++i)
+        thicker->vertices[i].position.z += 0.25f;
+    VN_modelAddDefinition(skin, VN_MODELTYPE_MESH, thicker);
+    turn(joints[1], {0, 0, pi / 2});
+    const VN_Vector bent[] = {point(0), point(1), point(2)};
+    ASSERT_EQ(1, VN_modelSetCurrentDefinition(skin, 1));
+    for (int i = 0; i < 3; ++i)
+        expectNear(bent[i] + VN_Vector{0, 0, 0.25f}, point(i), "the axis of the bend is Z");
+}
+
 TEST_F(Skin, EveryKindOfGeometryFollows)
 {
     const auto ring = [](double round, double up) {

@@ -345,6 +345,7 @@ int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
         VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[index]));
     if (!kind->transferPoints(model->data[index], model->data[0]))
         return 0; // the shape has another number of points than the model
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY); // or a skin would keep its pose of the former shape
 
     const bool wasSeparate = isSeparate(model);
     if (vn_modelIsSkin(model)) {
