@@ -42,6 +42,27 @@ TEST(MeshOrder, APolygonTurnsAsItsNeighbour)
     EXPECT_EQ(ordered->polygons[1].material, 4);
 }
 
+// Two windows side by side and one apart from them. The second one looks the other way.
+TEST(MeshOrder, HolesTurnWithTheirPolygonAndJoinNothing)
+{
+    std::vector<VN_Vector> corners;
+    for (const float left : {0.0f, 5.0f, 20.0f})
+        for (const float inset : {0.0f, 1.0f})
+            for (const auto &[x, y] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}})
+                corners.push_back(
+                    {left + inset + float(x) * (5 - 2 * inset), inset + float(y) * (5 - 2 * inset), 0});
+    const std::vector<std::vector<int>> windows = {{0, 1, 2, 3, -1, 7, 6, 5, 4},
+                                                   {2, 10, 9, 1, -1, 12, 13, 14, 15},
+                                                   {16, 17, 18, 19, -1, 23, 22, 21, 20}};
+    const MeshPtr ordered = order(makeMesh(corners, windows));
+    for (int i = 0; i < 3; ++i) {
+        std::vector<int> vertices;
+        for (int k = 0; k < ordered->polygons[i].nbNodes; ++k)
+            vertices.push_back(ordered->polygons[i].nodes[k].vertex);
+        EXPECT_EQ(vertices, i == 1 ? std::vector({1, 9, 10, 2, -1, 15, 14, 13, 12}) : windows[size_t(i)]);
+    }
+}
+
 TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)
 {
     // Three triangles share an edge: the third one gets vertices and an edge of its own.

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "core/deform/point_remap.h"
+#include "core/geometry/contour.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -254,6 +255,51 @@ TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
     vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 6, 8));
     EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
     EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
+}
+
+// Edges cut a sieve into pieces, in any order. Each hole must go to the piece that it lies in.
+TEST(MeshEdge, LeavesEachHoleInThePartAroundIt)
+{
+    // The frame, with a triangular hole in the bay of its own hole, and one beyond
+    const MeshPtr frame = makeFrame();
+    std::vector<VN_Vector> positions;
+    for (int i = 0; i < frame->nbVertices; ++i)
+        positions.push_back(frame->vertices[i].position);
+    positions.insert(positions.end(),
+                     {{4.5f, 4.5f, 0}, {4.5f, 6, 0}, {6, 4.5f, 0}, {6, 9, 0}, {9, 9, 0}, {9, 7, 0}});
+    std::vector<int> sieve = cornersOf(frame->polygons[0]);
+    sieve.insert(sieve.end(), {-1, 10, 11, 12, -1, 13, 14, 15});
+
+    const auto expectHolesInside = [&](const VN_Polygon &polygon) {
+        const std::vector<int> corners = cornersOf(polygon);
+        vn_eachLoop(polygon, [&](int first, int last) {
+            std::vector<int> others(corners.begin(), corners.begin() + std::max(first - 1, 0));
+            others.insert(others.end(), corners.begin() + last + 1, corners.end());
+            for (int i = first; first > 0 && i <= last; ++i)
+                EXPECT_TRUE(vn_pointInLoops(positions[size_t(corners[size_t(i)])], positions.data(),
+                                            int(others.size()), others.data()))
+                    << corners[size_t(i)];
+            return true;
+        });
+    };
+    std::mt19937 random(3);
+    int nbHolesParted = 0;
+    for (int round = 0; round < 50 && !HasFailure(); ++round) {
+        MeshPtr mesh = linked(makeMesh(positions, {sieve}));
+        for (int trial = 0; trial < 100; ++trial) {
+            const int a = int(random() % positions.size()), b = int(random() % positions.size());
+            const int before = mesh->nbPolygons;
+            if (a == b || vn_addEdgeToMesh(mesh.get(), a, b) != 0)
+                continue;
+            SCOPED_TRACE(std::to_string(a) + " to " + std::to_string(b));
+            ASSERT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
+            for (int i = 0; i < mesh->nbPolygons; ++i)
+                expectHolesInside(mesh->polygons[i]);
+            if (mesh->nbPolygons > before)
+                nbHolesParted += int(std::ranges::count(cornersOf(mesh->polygons[before]), -1));
+        }
+    }
+    EXPECT_GT(nbHolesParted, 10);
 }
 
 // A square with a hole, and a triangle on its right side that stands up or lies over the square

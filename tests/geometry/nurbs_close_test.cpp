@@ -36,11 +36,21 @@ static double farthest(const VN_NurbsSrf *a, double offset, const VN_NurbsSrf *b
     return largest;
 }
 
+// A closed direction may begin at any of its knots, and so also among equal ones.
 static Layout randomLayout(std::mt19937 &random, bool closed)
 {
-    for (;;)
-        if (const Layout layout = randomLayout(random); bool(layout.closed) == closed)
-            return layout;
+    for (;;) {
+        Layout layout = randomLayout(random);
+        if (bool(layout.closed) != closed)
+            continue;
+        std::vector<double> &knots = layout.knots;
+        const double period = knots.back() - knots.front();
+        for (auto turns = closed ? random() % knots.size() : 0; turns > 0; --turns) {
+            knots.erase(knots.begin());
+            knots.push_back(knots.front() + period);
+        }
+        return layout;
+    }
 }
 
 TEST(NurbsClose, AStraightPieceClosesACurveAndGoesAgain)
@@ -106,6 +116,15 @@ TEST(NurbsClose, LinearOpeningNeedsPointsToTakeAway)
     }
 }
 
+// The number of spans that have a length. Equal knots leave none between them.
+static int spansOf(const VN_NurbsDir &dir)
+{
+    int count = 0;
+    for (int i = 1; i < dir.noKnots; ++i)
+        count += dir.knots[i] - dir.knots[i - 1] > 1e-9;
+    return count;
+}
+
 TEST(NurbsClose, SmoothOpeningKeepsTheShapeOfWhatRemains)
 {
     std::mt19937 random(5);
@@ -120,6 +139,8 @@ TEST(NurbsClose, SmoothOpeningKeepsTheShapeOfWhatRemains)
         EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), [&](double knot) {
             return farthest(before.get(), knot - before->dir.start, curve.get()) < 1e-8;
         }));
+        if (spansOf(before->dir) >= layout.order) // or a part remains on the other side of the seam
+            EXPECT_EQ(spansOf(curve->dir), spansOf(before->dir) - layout.order + 1) << "the gap";
     }
 }
 

@@ -11,6 +11,7 @@
 #include "core/geometry/surface_mesh.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_spline.h"
 
@@ -303,4 +304,25 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     VN_meshDispose(&mesh);
     torus->uNoStep = torus->vNoStep = 5000; // as in a damaged file
     EXPECT_FALSE(vn_nurbsSurfaceMesh(torus.get(), /*textured=*/false));
+}
+
+// The surface's own coordinates place a texture. They run from 0 to 1, whatever the knots are.
+TEST(NurbsConvert, CornersKnowTheirPlaceOnTheSurface)
+{
+    const Layout uneven = {4, 6, 0, {0, 0, 0, 1, 1.5, 4, 4, 4}}, loose = {3, 5, 0, {2, 3, 4, 5, 6, 9}},
+                 ring = {3, 5, 1, {0, 1, 2.5, 3, 4, 6}};
+    for (const auto &[u, v] : {std::pair{uneven, loose}, {loose, ring}, {ring, uneven}}) {
+        const SurfacePtr srf = makeSurface(u, v, /*rational=*/true);
+        const MeshPtr mesh(vn_nurbsSurfaceMesh(srf.get(), /*textured=*/true));
+        ASSERT_TRUE(mesh);
+        const auto at = [](const VN_NurbsDir &dir, float fraction) {
+            return dir.start + double(fraction) * (dir.end - dir.start);
+        };
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
+                const VN_Node &corner = mesh->polygons[i].nodes[k];
+                expectNear(VN_nurbsSrfValue(srf.get(), at(srf->uDir, corner.u), at(srf->vDir, corner.v)),
+                           toDouble(mesh->vertices[corner.vertex].position), 1e-4);
+            }
+    }
 }

@@ -6,6 +6,7 @@
 #include <random>
 #include <stdlib.h>
 #include <string>
+#include <tuple>
 
 #include "core/geometry/point_numbers.h"
 #include "core/system/genmatrix.h"
@@ -215,6 +216,35 @@ TEST(NurbsMerge, SurfacesMergeRowByRowAndPointsAreFollowed)
                   (std::vector{row * 8, row * 8 + 1, row * 8 + 2, row * 8 + 3, -1}));
         EXPECT_EQ(std::vector(&second[row * 4], &second[row * 4] + 4),
                   (std::vector{-1, row * 8 + 5, row * 8 + 6, row * 8 + 7}));
+    }
+}
+
+// Each setting of the result is that of the finer part, whichever part comes first.
+TEST(NurbsMerge, TheResultIsDrawnAsFinelyAsBothParts)
+{
+    const Layout along = {4, 5, 0, {}}, across = {3, 4, 0, {}};
+    const CurvePtr coarse = makeCurve(along), fine = makeCurve(along);
+    const SurfacePtr a = makeSurface(along, across), b = makeSurface(along, across);
+    coarse->noStep = 12;
+    fine->noStep = 17;
+    const auto settings = [](VN_NurbsSrf &srf) {
+        return std::tie(srf.uNoStep, srf.vNoStep, srf.uCurveDraw, srf.vCurveDraw);
+    };
+    settings(*a) = std::tuple{5, 14, 7, 18};
+    settings(*b) = std::tuple{11, 6, 16, 8};
+
+    const auto expectFine = [&](__VN_NurbsCrv *curve, VN_NurbsSrf *srf) {
+        ASSERT_TRUE(curve && srf);
+        EXPECT_EQ(CurvePtr(curve)->noStep, 17);
+        EXPECT_EQ(settings(*SurfacePtr(srf)), (std::tuple{11, 14, 16, 18}));
+    };
+    for (const bool isSwapped : {false, true}) {
+        __VN_NurbsCrv *c = (isSwapped ? fine : coarse).get(), *d = (isSwapped ? coarse : fine).get();
+        VN_NurbsSrf *e = (isSwapped ? b : a).get(), *f = (isSwapped ? a : b).get();
+        expectFine(VN_nurbsCrvMerge(c, d, 1, 1, 1), VN_nurbsSrfMerge(e, f, 1, 1, 1));
+        expectFine(VN_nurbsCrvBlend(c, d, 1, 0.3, 1), VN_nurbsSrfBlend(e, f, 1, 0.3, 1));
+        expectFine(VN_nurbsCrvMergeLinear(c, d, 1), VN_nurbsSrfMergeLinear(e, f, 1));
+        expectFine(VN_nurbsCrvMergeJoin(c, d), VN_nurbsSrfMergeJoin(e, f));
     }
 }
 

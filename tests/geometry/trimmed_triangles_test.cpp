@@ -359,11 +359,17 @@ TEST(TrimmedTriangles, ServeAllThatTakesSurfaces)
     free(vertices);
     free(triangles);
 
-    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), /*textured=*/false);
+    VN_Mesh *mesh = vn_nurbsSurfaceMesh(srf.get(), /*textured=*/true);
     ASSERT_TRUE(mesh);
     float volume = 0, area = 0;
     VN_meshComputesVolumeSurface(mesh, &volume, &area);
     EXPECT_NEAR(area, .84, 1e-4);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < 3; ++k) {
+            const VN_Node &corner = mesh->polygons[i].nodes[k];
+            EXPECT_NEAR(corner.u, mesh->vertices[corner.vertex].position.x, 1e-5);
+            EXPECT_NEAR(corner.v, mesh->vertices[corner.vertex].position.y, 1e-5);
+        }
     VN_meshDispose(&mesh);
 }
 
