@@ -706,6 +706,14 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
         EXPECT_LE(length(effector->gtrs - VN_Vector{x, 3, 0}), 0.01f) << time;
     }
 
+    limit->dampingWidth = 0.5f; // goals beyond 1.5 are slowed down
+    limit->dampingStrength = 0.5f;
+    for (const auto &[time, x] : {std::pair{0.25f, 1.375f}, {1.0f, 2 - 0.5f * std::exp(-1.0f)}}) {
+        at(time);
+        EXPECT_LE(length(effector->gtrs - VN_Vector{x, 3, 0}), 0.01f) << time;
+    }
+    limit->dampingWidth = 0;
+
     // A chain without a goal moves with its root, but only up to the limit.
     __VN_Model *carried = addChain(3, 0.6f, /*is3D=*/true);
     VN_itemSetConstraint(carried, VN_GRAF_SUBMODEL, carried, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);

@@ -173,12 +173,17 @@ TEST_F(Contacts, WhatRestsSticksOrSlides)
         {{60, -80, -30}, {-20, 80, 30}, 60, -20},
         {{30, 10, 0}, {0, 0, 0}, 30, 0}, // is pulled upwards
     };
-    for (const auto &[force, reaction, turning, counter] : cases) {
-        entry->force = entry->moment = {};
-        vn_dynaEvaluateBboxSupport(box, box, box->jntVars, entry, force, {0, turning, 0});
-        EXPECT_TRUE(near(reaction, entry->force)) << force.x;
-        EXPECT_TRUE(near({0, counter, 0}, entry->moment)) << force.x;
-    }
+    // The torque is about the origin, but only what turns the box about its centre is braked.
+    for (const VN_Vector centre : {VN_Vector{}, VN_Vector{0.3f, 0.1f, -0.2f}})
+        for (const auto &[force, reaction, turning, counter] : cases) {
+            box->chnVars->cdm = centre;
+            entry->force = entry->moment = {};
+            vn_dynaEvaluateBboxSupport(box, box, box->jntVars, entry, force,
+                                       cross(centre, force) + VN_Vector{0, turning, 0});
+            EXPECT_TRUE(near(reaction, entry->force)) << force.x;
+            EXPECT_TRUE(near({0, counter, 0}, entry->moment)) << force.x;
+        }
+    box->chnVars->cdm = {};
 
     // A ball is braked by a smaller force, and begins to roll.
     const VN_Vector force = {40, -80, 0}, torque = {};

@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
+#include "core/database/reldata.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "tests/kinematics/chain_fixture.h"
@@ -172,6 +176,50 @@ TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
                         << "joint " << i << ", spatial " << spatial;
             }
         }
+    }
+}
+
+// Joints are tried one after the other, and each trial that leads away from the goal is taken back. The angles are all
+// that the models get, so the end must be where these angles put it.
+TEST(InverseKinematics, JointsWithLimitsStandWhereTheSolverEnded)
+{
+    std::mt19937 random(4);
+    const auto between = [&](float from, float to) {
+        return from + (to - from) * float(random() % 1001) / 1000;
+    };
+    const auto anyVector = [&](float size) {
+        return VN_Vector{between(-size, size), between(-size, size), between(-size, size)};
+    };
+    for (int trial = 0; trial < 200; ++trial) {
+        VN_RelRotLimData limits[4] = {};
+        LimbJoint joints[4] = {};
+        for (int i = 0; i < 4; ++i) {
+            for (int axis = 0; axis < 3; ++axis) {
+                limits[i].minActive[axis] = limits[i].maxActive[axis] = int(random() % 2);
+                limits[i].minLimitRad[axis] = between(-1, 0);
+                limits[i].maxLimitRad[axis] = between(0, 1);
+            }
+            joints[i].limits = &limits[i];
+            joints[i].length = 1 + i;
+            joints[i].bone = {joints[i].length, 0, 0};
+            joints[i].angles = anyVector(1);
+            limbApplyLimits(joints[i]);
+        }
+        Limb limb = {joints, /*spatial=*/trial % 2 == 0, {}, {}, VN_IKCNS_NONE, {}, {}};
+        limbPoseFromAngles(limb);
+        const VN_Dvector target = toDouble(anyVector(6));
+        const double before = length(target - limb.end);
+        limbApproachWithinLimits(limb, target, /*nearEnough=*/0.001);
+
+        const VN_Dvector end = limb.end;
+        for (LimbJoint &joint : joints) {
+            const VN_Vector angles = joint.angles;
+            limbApplyLimits(joint);
+            EXPECT_EQ(0, length(angles - joint.angles)) << trial;
+        }
+        limbPoseFromAngles(limb);
+        EXPECT_LT(length(end - limb.end), 1e-5) << trial;
+        EXPECT_LE(length(target - limb.end), before + 1e-5) << trial;
     }
 }
 

@@ -60,6 +60,15 @@ class Constraints : public SavedScene
         VN_modelSetTranslation(model, &translation, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
     }
 
+    void drag(__VN_Model *model, float x)
+    {
+        VN_graflistUnselectAll(list);
+        VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
+        place(model, {x, 0, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    }
+
     __VN_Model *named(const char *name) const
     {
         for (__VN_Model *root : models)
@@ -298,13 +307,6 @@ TEST_F(Constraints, KeyedDogsFollowAnOwnerThatIsDragged)
     }
     VN_sceneFrameUpdate(VN_frameCurrent);
     vn_keyPlacement(puppy, VN_ATTR_MODEL_TRANSLATION); // where the leash holds it
-    const auto drag = [&](__VN_Model *model, float x) {
-        VN_graflistUnselectAll(list);
-        VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
-        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
-        place(model, {x, 0, 0});
-        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
-    };
     for (const float x : {1.0f, 3.0f}) {
         drag(owner, x);
         EXPECT_NEAR(x + 5, dog->gtrs.x, 1e-4f);
@@ -314,6 +316,28 @@ TEST_F(Constraints, KeyedDogsFollowAnOwnerThatIsDragged)
     for (const float x : {1.0f, 2.0f}) {
         drag(owner, x);
         EXPECT_NEAR(4, dog->gtrs.x, 1e-4f);
+    }
+}
+
+// The limit must not brake the user's hand. While the harbour is dragged, the ship is braked once, and not again in each
+// step of the mouse.
+TEST_F(Constraints, ABrakedShipFollowsTheMouseAndDoesntCreep)
+{
+    __VN_Model *ship = show("ship"), *harbour = show("harbour");
+    place(harbour, {100, 0, 0});
+    constrain(ship, VN_REL_POSITION_LIMIT, harbour);
+    auto *limit = dataOf<VN_RelPosLimData>(ship, VN_REL_POSITION_LIMIT);
+    *limit = {};
+    limit->limitRadius = 10;
+    limit->dampingWidth = 4;
+    limit->dampingStrength = 0.5f;
+    for (const float x : {107.0f, 109.0f}) {
+        drag(ship, x);
+        EXPECT_NEAR(x, ship->gtrs.x, 1e-4f);
+    }
+    for (int step = 0; step < 3; ++step) {
+        drag(harbour, 100);
+        EXPECT_NEAR(109, ship->gtrs.x, 1e-4f) << step;
     }
 }
 

@@ -83,6 +83,18 @@ TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
     EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
 }
 
+// The user must learn why. What is said is compared with the accepted text.
+TEST_F(PropertyDialogs, WhatCantBeABodyIsRefusedWithItsReason)
+{
+    __VN_Model *arm = cube("arm", {1, 1, 1}, {}, boxes[0]), *hand = cube("hand", {1, 1, 1}, {}, arm),
+               *group = show("group"), *inGroup = cube("in_group", {1, 1, 1}, {}, group);
+    vn_dynaConfigurationCheck(boxes[0]);
+    for (__VN_Model *model : {hand, group, inGroup}) {
+        user.answers = {0};
+        EXPECT_EQ(0, vn_dynaConfigurationCheck(model)) << model->name;
+    }
+}
+
 TEST_F(PropertyDialogs, EachControlCounts)
 {
     namespace chain = dialogs::chain_settings;
