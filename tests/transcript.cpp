@@ -199,6 +199,10 @@ void transcriptDo(const std::string &next)
 void transcriptTell(const std::string &message)
 {
     static std::string last;
+    static const testing::TestInfo *test;
+    const testing::TestInfo *now = testing::UnitTest::GetInstance()->current_test_info();
+    if (std::exchange(test, now) != now)
+        last.clear(); // or what the test before has told would be left out
     const bool isBlank = message.find_first_not_of(' ') == message.npos;
     if (gettid() != getpid() || isBlank || message == last)
         return; // other threads tell at any moment

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "core/deform/proportion.h"
+#include "core/geometry/curve_pointers.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -238,6 +239,34 @@ TEST_F(Proportions, FollowersTakeTheirShareOfAMotion)
     VN_applyProportionRot(nullptr, records, VN_MODELTYPE_MESH, mesh.get(), {0, 0, float(M_PI)}, VN_identite);
     expectMoved(VN_MODELTYPE_MESH, mesh.get(), {{-1, 0, 0}, {0, 1, 0}, {1, 0, 0}});
     VN_glbManip = former;
+}
+
+// The second and the fourth key begin a half cycle each. All keys from there on go one more step across the plane.
+TEST_F(Proportions, MirroredKeysMoveTheOtherWay)
+{
+    const struct {
+        uint16_t plane;
+        Points moved;
+    } cases[] = {
+        {VN_PROPORTION_MIRROR_0, {{0, 0.6f, 0.9f}, {1, 2, 3}, {1, 1, -1.5f}, {2, 2, -3}, {2, 0, 0}}},
+        {VN_PROPORTION_MIRROR_1, {{0, 0.6f, 0.9f}, {1, 2, 3}, {1, -1, 1.5f}, {2, -2, 3}, {2, 0, 0}}},
+        {VN_PROPORTION_MIRROR_2, {{0.3f, 0.6f, 0}, {1, 2, 3}, {-0.5f, 1, 3}, {-1, 2, 6}, {0, 0, 6}}},
+    };
+    for (const auto &[plane, moved] : cases)
+        for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER}) {
+            const uint16_t even = VN_PROPORTION_FOLLOWS | plane, odd = even | VN_PROPORTION_ODD;
+            VN_Proportion records[] = {{0, 0.3f, even}, {0, 1, even}, {0, 0.5f, odd}, {0, 1, odd}, {0, 1, 0}};
+            const vn_SplinePtr spline(
+                splineOf(type, {{0, 0, 0}, {4, 1, 0}, {5, 3, 2}, {7, 0, 1}, {9, 9, 9}}));
+            spline->keys[1].flags = VN_POINT_TAGGED;
+            spline->keys[3].flags = VN_POINT_MIRRORS;
+            const Points before = pointsOf(VN_MODELTYPE_SPLINE, spline.get());
+            VN_applyProportion(records, VN_MODELTYPE_SPLINE, spline.get(), {1, 1, 1}, {2, 3, 4});
+            const Points after = pointsOf(VN_MODELTYPE_SPLINE, spline.get());
+            const size_t perKey = after.size() / moved.size(); // with its handles
+            for (size_t i = 0; i < after.size(); ++i)
+                EXPECT_LT(length(after[i] - before[i] - moved[i / perKey]), 1e-5f) << plane << " " << i;
+        }
 }
 
 TEST_F(Proportions, AModelWithoutTaggedPointsIsLeftAlone)

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <tuple>
 #include <vector>
 
 #include "core/database/settings.h"
@@ -10,6 +11,9 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
 
 namespace
 {
@@ -103,6 +107,55 @@ TEST(Definitions, AreExchangedWithAHeldSet)
     VN_modelDispose(&empty, VN_WITHOUT_BROTHERS);
 }
 
+// A user sets types and steps of the shown surface. Each shape must then look as if it was made with them.
+TEST(Definitions, AllShapesOfASurfaceTakeItsSettings)
+{
+    const auto newPatch = [](int shape, VN_SplineType uType, VN_SplineType vType) {
+        return makePatch({uType, vType, 6, 7, false, false}, [=](int u, int v) {
+            return shape == 0 ? VN_Vector{float(u), 2.0f * float(v), float(u * v)}
+                              : VN_Vector{float(v * v), float(u), 3};
+        });
+    };
+    const auto refine = [](VN_Patch *patch) {
+        patch->uStep = 7;
+        patch->vStep = 5;
+    };
+    __VN_Model *model = VN_modelAllocate("patch");
+    for (const int shape : {0, 1})
+        VN_modelAddDefinition(model, VN_MODELTYPE_PATCH,
+                              newPatch(shape, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BSPLINE).release());
+    auto *shown = static_cast<VN_Patch *>(model->definition);
+    shown->uType = VN_SPLINETYPE_BSPLINE;
+    shown->vType = VN_SPLINETYPE_CARDINAL;
+    refine(shown);
+    VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
+    for (const int shape : {0, 1}) {
+        const PatchPtr expected = newPatch(shape, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL);
+        refine(expected.get());
+        VN_patchUpdateMatrix(expected.get());
+        VN_patchUpdateSurface(expected.get());
+        const auto *actual = static_cast<VN_Patch *>(model->data[shape]);
+        ASSERT_EQ(expected->nbULines, actual->nbULines);
+        ASSERT_EQ(expected->uLinePoints, actual->uLinePoints);
+        for (int i = 0; i < actual->nbULines * actual->uLinePoints; ++i)
+            ASSERT_LT(length(expected->uLines[i] - actual->uLines[i]), 1e-5f) << shape << " " << i;
+    }
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
+
+    model = VN_modelAllocate("surface");
+    for (int shape = 0; shape < 2; ++shape)
+        VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_SURFACE,
+                              makeSurface({4, 5, 0, {}}, {3, 4, 0, {}}).release());
+    const auto settingsOf = [&](int shape) {
+        auto &srf = *static_cast<VN_NurbsSrf *>(model->data[shape]);
+        return std::tie(srf.uNoStep, srf.vNoStep, srf.uCurveDraw, srf.vCurveDraw);
+    };
+    settingsOf(0) = std::tuple{4, 5, 6, 7};
+    VN_modelUpdateAll(model, /*surfaces=*/1, /*definitions=*/1);
+    EXPECT_EQ(settingsOf(1), (std::tuple{4, 5, 6, 7}));
+    VN_modelDispose(&model, VN_WITHOUT_BROTHERS);
+}
+
 TEST(Lattices, AreInsertedWhereTheirKeyBelongs)
 {
     VN_Lattice lattices[4] = {};
@@ -164,6 +217,12 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
     EXPECT_EQ(positionOf(grandson->definition), 32);
     EXPECT_EQ(positionOf(grandson->data[0]), 2);
     EXPECT_EQ(VN_modelDefCount(grandson), 2);
+
+    VN_modelAddDefinition(grandson, VN_MODELTYPE_SPLINE, spline({5}));
+    EXPECT_EQ(VN_modelSetCurrentDefinition(grandson, 1), 1);
+    EXPECT_EQ(positionOf(grandson->definition), 35) << "another shape is deformed, too";
+    EXPECT_EQ(VN_modelDeleteIDefinition(grandson, 1), 1);
+    static_cast<VN_Spline *>(grandson->data[0])->keys[0].position.x = 2;
 
     // Moving a model below the deformer changes its deformed shape; moving the deformer itself doesn't.
     const VN_Vector there = {11, 0, 0};

@@ -139,6 +139,14 @@ struct Scene : ItemScene {
         vn_metaSystemSetBlending(system, left, right, /*blend=*/true);
         vn_metaSystemSetBlending(system, right, left, /*blend=*/false);
     }
+    void refineClay()
+    {
+        VN_modelSaveHistoryGeometry(nodeOf(clay), VN_GEOTARGET_GEOMETRY);
+        auto *system = static_cast<VN_MetaSystem *>(clay->definition);
+        system->step *= 0.5f;
+        system->fineStep *= 0.25f;
+        VN_metaballTouch(/*ball=*/nullptr, system);
+    }
     void deleteGrouped() { VN_graflistDeleteNode(list, nodeOf(clay->son), /*deleteBranch=*/1); }
 
     void connect()
@@ -339,6 +347,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Change{"it is deleted", &Scene::loosen, &Scene::deleteFile},
                     Change{"its keys get other times", &Scene::loosen, &Scene::moveKey},
                     Change{"metaballs are grouped", &Scene::nothing, &Scene::group},
+                    Change{"their surface gets finer", &Scene::nothing, &Scene::refineClay},
                     Change{"one of them is deleted", &Scene::group, &Scene::deleteGrouped},
                     Change{"or one that is listed otherwise", &Scene::groupOtherwise, &Scene::deleteGrouped},
                     Change{"the first device is connected", &Scene::nothing, &Scene::connect},

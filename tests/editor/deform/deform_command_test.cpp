@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/lattice.h"
 #include "dialogs/lattice_information.h"
 #include "dialogs/quick_stretch.h"
@@ -63,6 +64,38 @@ class DeformCommand : public DeformedScene
     __VN_Model *cube = nullptr;
     std::vector<VN_Vector> rest;
 };
+
+// One key after the other is made, 10, 20 ... high. The user is asked if the frame already has one.
+TEST_F(DeformCommand, ASecondLatticeKeyInAFrameReplacesTheFirstIfTheUserWantsIt)
+{
+    enum { REPLACE, ADD, CANCEL };
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    for (const bool branch : {false, true}) {
+        vn_modelPutIntoLattice(cube, branch, vn_latticeAround(cube, branch, cells, kinds));
+        const auto heightOf = [&](int i) -> float & {
+            return (branch ? cube->branchLat : cube->nodeLat)[i]->points[0].y;
+        };
+        float height = 0;
+        const auto addKey = [&](int frame, std::deque<int> answers) {
+            const TemporaryValue now(VN_frameCurrent, frame);
+            heightOf(0) = height += 10;
+            dialogUser.answers = std::move(answers);
+            vn_latticeAddKey(cube, branch);
+            std::vector<float> heights;
+            for (int i = 1; i < (branch ? cube->nbBranchLat : cube->nbNodeLat); ++i)
+                heights.push_back(heightOf(i));
+            return heights;
+        };
+        EXPECT_EQ(addKey(1, {}), (std::vector{10.0f}));
+        EXPECT_EQ(addKey(9, {}), (std::vector{10.0f, 20.0f}));
+        EXPECT_EQ(addKey(9, {CANCEL}), (std::vector{10.0f, 20.0f}));
+        EXPECT_EQ(addKey(9, {REPLACE}), (std::vector{10.0f, 40.0f}));
+        EXPECT_EQ(addKey(1, {REPLACE}), (std::vector{50.0f, 40.0f}));
+        EXPECT_EQ(addKey(9, {ADD}), (std::vector{50.0f, 40.0f, 60.0f}));
+        VN_modelRemoveLattice(cube, branch, /*updateDependents=*/1);
+    }
+}
 
 TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
 {

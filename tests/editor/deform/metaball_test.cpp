@@ -10,6 +10,7 @@
 #include "core/database/playctrl.h"
 #include "core/deform/metaball_engine.h"
 #include "core/model/duplicate.h"
+#include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/user.h"
@@ -174,6 +175,30 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     vn_metaSystemSetBlending(system, right, left, /*blend=*/true);
     VN_metaballTouch(nullptr, system);
     EXPECT_FLOAT_EQ(volume(original), blended);
+}
+
+TEST_F(Metaballs, UndoBringsTheFormerSurfaceBack)
+{
+    __VN_Model *model = addSystem("system");
+    addBall(model, 0);
+    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    const auto countVertices = [=] {
+        VN_metaSysGetSurface(systemOf(model), VN_META_WITH_NORMALS, VN_META_NORMAL_STEP);
+        return systemOf(model)->nbVertices;
+    };
+    const int before = countVertices();
+    vn_historyBeginCommand("Info");
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    systemOf(model)->step *= 0.5f;
+    VN_metaballTouch(/*ball=*/nullptr, systemOf(model));
+    vn_historyEndCommand();
+    const int after = countVertices();
+    EXPECT_GT(after, 2 * before);
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
+    EXPECT_EQ(before, countVertices());
+    EXPECT_EQ(1, VN_historyUndoRedo(VN_REDO));
+    EXPECT_EQ(after, countVertices());
+    VN_historyDispose();
 }
 
 // When a ball flows out of another, the volume of both shrinks. Keys of the system's scaling must compensate for that in

@@ -207,20 +207,35 @@ TEST_F(QuickStretches, PlottedMotionsAreThoseThatWereMeasured)
 {
     __VN_Model *model = stretched(shown("ball"));
     animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {0.5f, 3}, {1, 0}});
-    animate(model, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {0.5f, 0}, {1, 90}});
-    switchOn(model, VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING, 0, 0.1f);
-    switchOn(model, VN_QS_LINEAR_ACCEL, VN_QS_FLEXING, 0, 0.001f);
-    switchOn(model, VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING, 0, 0.1f);
-    VN_Vector measured[2];
-    at(16), measured[0] = corner(model, 1);
-    at(25), measured[1] = corner(model, 1);
-    EXPECT_LT(0.1f, length(measured[0] - measured[1]));
-
+    animate(model, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {0.5f, 0}, {0.7f, 20}, {1, 90}});
+    // Each motion in turn is the only one that shows
+    const struct {
+        int motion, kind;
+        float sensitivity;
+    } effects[] = {{VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING, 0.1f},
+                   {VN_QS_LINEAR_ACCEL, VN_QS_FLEXING, 0.001f},
+                   {VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING, 0.1f},
+                   {VN_QS_ANGULAR_ACCEL, VN_QS_FLEXING, 0.01f}};
+    const int frames[] = {12, 16, 19, 25};
+    const auto cornersAtFrames = [&] {
+        std::vector<VN_Vector> corners;
+        for (const auto &[motion, kind, sensitivity] : effects) {
+            for (VN_QSEffect &effect : settings(model)->effect)
+                effect.mode = 0;
+            switchOn(model, motion, kind, 0, sensitivity);
+            for (const int frame : frames)
+                at(frame), corners.push_back(corner(model, 1));
+        }
+        return corners;
+    };
+    const std::vector<VN_Vector> measured = cornersAtFrames();
     selectOnly(nodeOf(model));
     ASSERT_TRUE(vn_plotFrames(VN_PLOT_VELOCITY, 10, 28));
     EXPECT_EQ(1, vn_fcurveKinStateCheckAll(model));
-    at(25), expectNear(measured[1], corner(model, 1), "frame 25");
-    at(16), expectNear(measured[0], corner(model, 1), "frame 16");
+    const std::vector<VN_Vector> plotted = cornersAtFrames();
+    for (size_t i = 0; i < measured.size(); ++i)
+        expectNear(measured[i], plotted[i],
+                   "motion " + std::to_string(i / 4) + ", frame " + std::to_string(frames[i % 4]));
 }
 
 TEST_F(QuickStretches, SonsAreCarriedByTheirFather)
