@@ -9,9 +9,11 @@
 #include <string>
 #include <vector>
 
+#include "core/geometry/cubic.h"
 #include "core/geometry/face.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
+#include "core/system/vector_operators.h"
 
 namespace
 {
@@ -212,11 +214,41 @@ TEST(Font, ImpliedPointsLieOnTheCurve)
     const Text made = textOf(fontOf(letters), "A");
     auto *face = static_cast<VN_Face *>(made->son->son->definition);
     ASSERT_EQ(4, face->contour.nbKey);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(VN_HANDLES_SYMMETRIC, face->contour.keys[i].constraint) << "stays round when it is edited";
     for (float u = 0; u < 4; u += 0.5f) {
         VN_Vector p;
         VN_splineValue(&face->contour, u, &p);
         const float distance = std::hypot(p.x - 5, p.y - 5);
         EXPECT_NEAR(u == std::floor(u) ? 5 : 5.303f, distance, 0.01f) << u;
+    }
+}
+
+// Views draw each curve by its matrix.
+TEST(Font, ViewsDrawCurvesAsTheyRun)
+{
+    for (const int16_t kind : {VN_LETTERS_FACES, VN_LETTERS_CURVES}) {
+        const Text made = textOf(fontOf(letters), "A", kind);
+        const __VN_Model *part = made->son->son;
+        std::vector<VN_Spline *> curves;
+        if (kind == VN_LETTERS_CURVES)
+            for (; part; part = part->brother)
+                curves.push_back(static_cast<VN_Spline *>(part->definition));
+        else if (auto *face = static_cast<VN_Face *>(part->definition))
+            curves = {&face->contour, &face->holes[0]};
+        ASSERT_EQ(2u, curves.size());
+        for (VN_Spline *curve : curves)
+            for (int segment = 0; segment < 4; ++segment) {
+                VN_Vector points[4], expected;
+                vn_splineSegmentPoints(curve, segment, points);
+                const vn_Lanes control[4] = {toLanes(points[0]), toLanes(points[1]), toLanes(points[2]),
+                                             toLanes(points[3])};
+                vn_CurveDifferences drawn = curveDifferences(curve->matrix, control);
+                for (int i = 0; i <= curve->step; ++i, drawn.advance()) {
+                    VN_splineValue(curve, float(segment) + float(i) / float(curve->step), &expected);
+                    EXPECT_LT(length(toVector(drawn.value()) - expected), 1e-4f) << segment << " " << i;
+                }
+            }
     }
 }
 

@@ -61,6 +61,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution/revolve.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
@@ -69,6 +70,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/edited_models.h"
 #include "core/model/history.h"
+#include "core/model/instance.h"
 #include "core/model/model_types.h"
 #include "core/model/parenting.h"
 #include "core/model/view.h"
@@ -959,18 +961,43 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
 
 TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
 {
-    __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{sphere::NURBS}, {sphere::OK}});
-    const std::vector<VN_Vector> before = pointsOf(ball);
-    person.dialogs = {{{randomize::OK, -1, "0", randomize::Y}}};
-    EXPECT_EQ(vn_randomizeSelection(), 1);
-    const std::vector<VN_Vector> after = pointsOf(ball);
-    float moved = 0;
-    for (size_t i = 0; i < before.size(); ++i) {
-        EXPECT_LE(std::fabs(after[i].x - before[i].x), 0.1001f);
-        EXPECT_NEAR(after[i].y, before[i].y, 1e-5f);
-        moved += length(after[i] - before[i]);
+    Points ring;
+    for (int i = 0; i < 40; ++i)
+        ring.push_back({20 * std::cos(float(i) * 0.157f), 20 * std::sin(float(i) * 0.157f), 0});
+    const std::pair<VN_ModelType, void *> shapes[] = {
+        {VN_MODELTYPE_MESH, VN_meshSphere(20, 8, 8)},
+        {VN_MODELTYPE_PATCH, VN_patchSphere(20, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
+        {VN_MODELTYPE_FACE, faceOf(ring)},
+        {VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_BEZIER, ring)},
+        {VN_MODELTYPE_NURBS_CURVE, nurbsOf(ring)},
+        {VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(20, 8, 8, 4, 4)},
+    };
+    const float largest[] = {0.2f, 1, 5};
+    srand48(1);
+    for (const auto &[type, geometry] : shapes) {
+        SCOPED_TRACE(type);
+        __VN_Model *model = add("shaken", type, geometry);
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        const std::vector<VN_Vector> before = pointsOf(model);
+        person.dialogs = {{DialogUser::typed(randomize::X, "0.2"),
+                           DialogUser::typed(randomize::Y, "1"),
+                           DialogUser::typed(randomize::Z, "5"),
+                           {randomize::OK}}};
+        EXPECT_EQ(vn_randomizeSelection(), 1);
+        const std::vector<VN_Vector> after = pointsOf(model);
+        for (int axis = 0; axis < 3; ++axis) {
+            float least = 0, most = 0;
+            for (size_t i = 0; i < before.size(); ++i) {
+                const float offset = (&after[i].x)[axis] - (&before[i].x)[axis];
+                least = std::min(least, offset);
+                most = std::max(most, offset);
+            }
+            for (const float offset : {-least, most})
+                EXPECT_TRUE(offset > 0.6f * largest[axis] && offset < 1.001f * largest[axis])
+                    << axis << ": " << offset;
+        }
     }
-    EXPECT_GT(moved, 0);
 }
 
 TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
@@ -1367,15 +1394,19 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
 }
 
 // Checks that the image is mirrored at the YZ plane.
-static void expectMirrored(const __VN_Model *image, const __VN_Model *model)
+static void expectMirrored(const std::vector<VN_Vector> &image, const std::vector<VN_Vector> &original)
 {
-    const std::vector<VN_Vector> original = shownPoints({model});
-    for (const VN_Vector &point : shownPoints({image})) {
+    EXPECT_EQ(image.size(), original.size());
+    for (const VN_Vector &point : image) {
         const VN_Vector before = {-point.x, point.y, point.z};
         EXPECT_TRUE(std::any_of(original.begin(), original.end(),
                                 [&](const VN_Vector &p) { return length(p - before) < 1e-3f; }))
             << before.x << " " << before.y << " " << before.z;
     }
+}
+static void expectMirrored(const __VN_Model *image, const __VN_Model *model)
+{
+    expectMirrored(shownPoints({image}), shownPoints({model}));
 }
 
 TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
@@ -1440,6 +1471,50 @@ TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
     }
     VN_glbManip.scalingMethod = method;
     VN_glbDuplic = former;
+}
+
+// A master's son may be turned about one axis only, and the instance is mirrored along this axis.
+TEST_F(ModelCommand, TheImageOfAnInstanceIsItsMirrorImage)
+{
+    using enum dialogs::symmetry_plane::Item;
+    const TemporaryValue withAnimation(VN_glbDuplic.transfoAnim, 1);
+    for (int axis = 0; axis < 3; ++axis) {
+        SCOPED_TRACE(axis);
+        __VN_Model *master = add("master", VN_MODELTYPE_MESH, VN_meshCube({1, 2, 4}, {0, -1, 0}));
+        __VN_Model *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({3, 1, 2}, {0, 0, -1}), master);
+        VN_Vector turn = {};
+        (&turn.x)[axis] = 0.6f;
+        const VN_Vector one = {1, 1, 1}, uneven = {1, 2, 3}, beside = {2, 3, 4}, tilted = {0.2f, 0.5f, -0.9f};
+        VN_modelSetState(son, &one, &turn, &beside);
+        __VN_Model *instance = add("instance", VN_MODELTYPE_NULL, nullptr);
+        instance->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(instance, master);
+        VN_modelSetState(instance, &uneven, &tilted, &beside);
+        animate(instance, VN_FCV_MODEL_ROTATION_X, {{0, 10}, {1, 80}});
+        animate(instance, VN_FCV_MODEL_SCALING_X + axis, {{0, 1}, {1, 2}});
+
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, instance, VN_GRAF_MODEL), VN_SELECT_NODE);
+        __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        ASSERT_TRUE(image);
+        const auto pointsShownBy = [](__VN_Model *model) {
+            __VN_Model *expanded = VN_modelExpandAllWithoutGeometry(model, /*father=*/nullptr, VN_SHOW_PARTS,
+                                                                    VN_EXPAND_INSTANCES);
+            std::vector<VN_Vector> points;
+            for (__VN_Model *part = expanded; part; part = VN_modelNextSon(expanded, part))
+                for (VN_Vector &point : pointsOf(part)) {
+                    VN_vectorMultiplyMatrix(&point, part->gmat, &point, /*count=*/1);
+                    points.push_back(point);
+                }
+            VN_instanceDispose(&expanded, /*siblings=*/0);
+            return points;
+        };
+        for (const float time : {0.0f, 0.5f, 1.0f}) {
+            at(time);
+            EXPECT_EQ(pointsShownBy(instance).size(), 16u);
+            expectMirrored(pointsShownBy(image), pointsShownBy(instance));
+        }
+    }
 }
 
 // The skin must follow the mirrored joints, also when they are bent later.

@@ -98,9 +98,20 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     expectZipped();
     EXPECT_TRUE(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & VN_POINT_ZIPPED);
 
-    // Deleting a zipped point ends the zip.
+    // The picked point gets the number 0, and its own one again. The mark goes with it.
     std::vector<int32_t> numbers(30);
     std::iota(numbers.begin(), numbers.end(), 0);
+    for (const int picked : {0, 7}) {
+        std::ranges::rotate(numbers, numbers.begin() + (picked == 0 ? 23 : 14));
+        vn_zipsFollow(support, {numbers.data(), 30});
+        EXPECT_TRUE(isTied(zipped, VN_REL_SURFACE_ZIP));
+        for (int i = 0; i < 30; ++i)
+            EXPECT_EQ(i == picked,
+                      bool(static_cast<VN_Patch *>(support->definition)->pointFlags[i] & VN_POINT_ZIPPED))
+                << i;
+    }
+
+    // Deleting a zipped point ends the zip.
     numbers[7] = -1;
     vn_zipsFollow(support, {numbers.data(), 30});
     EXPECT_FALSE(isTied(zipped, VN_REL_SURFACE_ZIP));
