@@ -1481,7 +1481,10 @@ TEST_F(ModelCommand, TheImageOfAnInstanceIsItsMirrorImage)
     for (int axis = 0; axis < 3; ++axis) {
         SCOPED_TRACE(axis);
         __VN_Model *master = add("master", VN_MODELTYPE_MESH, VN_meshCube({1, 2, 4}, {0, -1, 0}));
-        __VN_Model *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({3, 1, 2}, {0, 0, -1}), master);
+        __VN_Model *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({3, 1, 2}, {0, 0, -1}));
+        VN_modelCreateParent(VN_findGlData(list, master, VN_GRAF_MODEL),
+                             VN_findGlData(list, son, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+        std::erase(models, son);
         VN_Vector turn = {};
         (&turn.x)[axis] = 0.6f;
         const VN_Vector one = {1, 1, 1}, uneven = {1, 2, 3}, beside = {2, 3, 4}, tilted = {0.2f, 0.5f, -0.9f};
