@@ -530,13 +530,22 @@ TEST_F(ForeignModels, JoinLinesAndCloseCurves)
     ASSERT_TRUE(read(corners + "cdc 1 2 3 4 5 6 1 2 3\n"));
     EXPECT_EQ(6, spline(model)->nbKey);
     EXPECT_EQ(1, spline(model)->closed);
+}
 
-    testing::internal::CaptureStderr();
-    ASSERT_TRUE(read(corners + "l 1 2 3\ncurv 0 1 1 2 3\ncurv 0 1 3 4 5\n"));
-    const std::string told = testing::internal::GetCapturedStderr(),
-                      why = "NURBS curves and surfaces are left out";
-    EXPECT_NE(told.npos, told.find(why)) << told;
-    EXPECT_EQ(told.find(why), told.rfind(why)) << "once";
+TEST_F(ForeignModels, TellOnceWhatTheyLose)
+{
+    const struct {
+        const char *lines, *told;
+    } cases[] = {
+        {"curv 0 1 1 2 3\ncurv 0 1 3 4 5\nsurf 0 1 0 1 1 2 3 4\n", "NURBS curves and surfaces are left out"},
+        {"v 7 7 7 0.5 0.5 1\nv 7 7 8 1 1 1\n", "The colours of vertices are left out."}};
+    for (const auto &[lines, told] : cases) {
+        testing::internal::CaptureStderr();
+        ASSERT_TRUE(read(corners + "f 1 2 3\n" + lines));
+        const std::string heard = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(1, std::ranges::count(heard, '\n')) << heard;
+        EXPECT_NE(heard.npos, heard.find(told)) << heard;
+    }
 }
 
 TEST_F(ForeignModels, OfPatchesAreWrittenAsPatches)

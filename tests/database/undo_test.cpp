@@ -552,6 +552,18 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
     switchOff(wheel, VN_REL_EXPRESSION_LINK);
     expectUndone(
         {{"all removed", [&] { VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index); }}});
+
+    const __VN_Model *lever = show("lever");
+    const auto replaceAll = [&](const __VN_Model *driven, std::string variable) {
+        VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index);
+        std::string name = "A";
+        addFormula(std::string(driven->name) + ".rotx = A + 2 * " + axle->name + ".rotx",
+                   {{name.data(), variable.data()}});
+        evaluate();
+    };
+    replaceAll(wheel, "5");
+    expectUndone({{"another value of its variable", [&] { replaceAll(wheel, "6"); }},
+                  {"another object", [&] { replaceAll(lever, "5"); }}});
 }
 
 TEST_F(Undo, BringsBackTranslationsThatBecameAPath)

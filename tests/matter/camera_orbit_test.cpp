@@ -1,7 +1,9 @@
 #include <cmath>
 
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
+#include "core/system/vector_operators.h"
 #include "tests/database/current_scene.h"
 
 namespace
@@ -124,4 +126,38 @@ TEST_F(CameraMoves, FitsTheSceneFromWhereItLooks)
     expectAt(0, 0, 10); // nothing changes, since no model is selected
     VN_camFit(dict, /*camera=*/nullptr, /*elem=*/nullptr, chapter(VN_CHAP_MODELS), /*selectedOnly=*/0);
     expectAt(101, 2, 2.2f);
+}
+
+// Seen at an angle, a long box fills wide pictures in one direction, and high ones in the other.
+TEST_F(CameraMoves, FitsWhateverTheShapeOfThePicture)
+{
+    const VN_Vector low = {3, -2, 5}, high = {12, 0, 9};
+    models.push_back(VN_modelGetNode(VN_meshCube(high, low), VN_MODELTYPE_MESH, "box"));
+    VN_graflistAddData(list, models[0], VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    camera.fov = 0.7f;
+    for (const float aspect : {0.4f, 1.0f, 3.0f})
+        for (const VN_Vector &from : {VN_Vector{4, 3, 1}, {-1, 5, 2}, {-2, -1, -6}}) {
+            SCOPED_TRACE(testing::Message() << aspect << " from " << from.x);
+            camera.aspect = aspect;
+            camera.interest = {0, 0, 0};
+            camera.position = from;
+            VN_camFit(dict, /*camera=*/nullptr, /*elem=*/nullptr, chapter(VN_CHAP_MODELS),
+                      /*selectedOnly=*/0);
+            const auto unit = [](const VN_Vector &v) { return v * (1 / length(v)); };
+            const VN_Vector ahead = unit(camera.interest - camera.position);
+            EXPECT_NEAR(0, length(ahead + unit(from)), 1e-5f) << "it looks from the same side";
+
+            const VN_Vector right = unit(cross(ahead, VN_yAxis)), up = cross(right, ahead);
+            float farthest = 0; // 1: at the edge of the picture
+            for (int i = 0; i < 8; ++i) {
+                const VN_Vector corner = {(i & 1 ? high : low).x, (i & 2 ? high : low).y,
+                                          (i & 4 ? high : low).z},
+                                sight = corner - camera.position;
+                const float half = dot(sight, ahead) * std::tan(camera.fov / 2);
+                farthest = std::max(
+                    {farthest, std::abs(dot(sight, up)) / half, std::abs(dot(sight, right)) / half / aspect});
+            }
+            EXPECT_LT(farthest, 1);
+            EXPECT_GT(farthest, 0.8f);
+        }
 }

@@ -139,6 +139,24 @@ TEST_F(ShaderInstance, OnlyWhatIsSetIsWritten)
     EXPECT_FALSE(exists("other.shd"));
 }
 
+// A shader that isn't saved must count as changed, so that the next save writes it.
+TEST_F(ShaderInstance, StaysChangedUntilItIsWritten)
+{
+    __VN_UDF *instance = VN_udfAllocate();
+    const struct {
+        const char *file;
+        int chapter, written;
+    } cases[] = {{"missing/gloss.shd", chapterId(VN_CHAP_MATERIAL_SHADERS), 0},
+                 {"gloss.shd", /*chapter=*/-1, 0},
+                 {"gloss.shd", chapterId(VN_CHAP_MATERIAL_SHADERS), 1}};
+    for (const auto &[file, chapter, written] : cases) {
+        instance->dirty = 1;
+        EXPECT_EQ(written, VN_udfWrite(instance, path(file).c_str(), chapter, 3.7f)) << file;
+        EXPECT_EQ(!written, instance->dirty) << file;
+        EXPECT_EQ(written, exists(file)) << file;
+    }
+}
+
 TEST_F(ShaderInstance, FilesWrittenByOthers)
 {
     const std::string longText(5000, 'x');

@@ -125,6 +125,12 @@ TEST_F(Family, GlobalSettersFindTheLocalValues)
     EXPECT_TRUE(near(scaling, size));
     EXPECT_TRUE(near(rotation, angles));
     EXPECT_TRUE(near(translation, position));
+
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL; // the matrix may be sheared
+    VN_modelGlobalState(son, &scaling, &rotation, &translation);
+    EXPECT_TRUE(near(scaling, {1, 1, 1}));
+    EXPECT_TRUE(near(rotation, {0, 0, 0}));
+    EXPECT_TRUE(near(translation, position));
 }
 
 TEST_F(Family, MovedAloneLeavesItsChildrenWhereTheyAre)

@@ -73,6 +73,12 @@ class StrictText : public Translation
         light *lamp = addLight(VN_LIGHT_SPOT, {0, 3, 3});
         lamp->area = 1;
         lamp->areaType = VN_AREA_DISK;
+        std::ranges::copy(std::array{0.6f, 0.0f, 0.8f, 2.5f}, lamp->areaShape); // its axis and radius
+        lamp->interest = {1, 0, -2};
+        lamp->colour = {0.9f, 0.6f, 0.3f, 0};
+        lamp->umbra = 0.25f;
+        lamp->cone = 0.8f;
+        lamp->spread = 0.3f;
     }
 
     void TearDown() override
@@ -192,6 +198,18 @@ TEST_F(StrictText, HoldsTogetherWhateverTheSettings)
          [&](int) {
              lights[0]->areaType = VN_AREA_RECTANGLE;
              std::ranges::copy(std::array{0, 0, 0, 1, 2, 3, 5, 7, 9}, lights[0]->areaShape);
+         }},
+        {"lamp with a range and shadows",
+         [&](bool on) {
+             lights[0]->start = on ? 10000 : 17;
+             lights[0]->end = on ? 20000 : 31;
+             lights[0]->shadowType = on ? VN_SHADOW_NONE : VN_SHADOW_TRACED;
+         }},
+        {"round lamp",
+         [&](int) {
+             lights[0]->areaType = VN_AREA_SPHERE;
+             lights[0]->areaShape[0] = 1.5f;
+             lights[0]->areaSamplesU = 4;
          }},
         {"part of a picture",
          [&](bool on) {

@@ -9,6 +9,7 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
+#include "core/system/temporary_value.h"
 #include "tests/formula.h"
 #include "tests/mrTrans/tracer_scene.h"
 #include "tests/render/rendered_scene.h"
@@ -118,6 +119,20 @@ TEST_F(TracerRun, ShadersInUseTakePart)
     VN_udfDisposeAll();
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
                         /*writeList=*/0, nullptr);
+}
+
+TEST_F(TracerRun, LeavesTheCameraAndTheSettingsAsTheyWere)
+{
+    camera.dofType = VN_DOF_EXPLICIT;
+    run();                                                        // the camera gets the size of the picture
+    const TemporaryValue onlyPart(VN_defaultControl.prvsbfrm, 1); // in previews
+    camera.maxCoc = 200;                                          // pixels, more than the tracer takes
+    const VN_Camera formerCamera = camera;
+    const VN_RenControl former = VN_defaultControl;
+    EXPECT_NE(std::string::npos, run().find("Max COC exceeds limit"));
+    EXPECT_EQ(200, camera.maxCoc);
+    EXPECT_EQ(0, memcmp(&formerCamera, &camera, sizeof camera));
+    EXPECT_EQ(0, memcmp(&former, &VN_defaultControl, sizeof former));
 }
 
 TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)

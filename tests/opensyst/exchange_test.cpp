@@ -20,6 +20,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_effect/exchange_streams.h"
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/scene_hooks.h"
 #include "core/picture/picture.h"
@@ -300,6 +301,10 @@ TEST_F(Exchange, TagsOfHolesAreCountedOnAfterTheOutline)
     VN_modelAddDefinition(box, VN_MODELTYPE_FACE, face);
     add(other, box);
 
+    ASSERT_EQ(1, apply("marks", "Write box marks -tag\n"));
+    std::ifstream marks(vn_cusExchangePath("marks", ""));
+    const std::string written(std::istreambuf_iterator<char>(marks), {});
+    EXPECT_EQ(std::string("\0\0\0\7\0\1\0\0\0\1\0", 11), written) << "their number, then a byte for each";
     ASSERT_EQ(1, apply("holes", "Write box p -tag\nReplace box p -tag\n", "tags"));
     std::string tags;
     vn_PointRun points;

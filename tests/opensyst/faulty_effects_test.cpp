@@ -6,6 +6,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
@@ -162,6 +163,28 @@ TEST_F(SharedEffects, OnHierarchiesAreGivenTheirRoot)
         ASSERT_NE(nullptr, effect) << scope;
         EXPECT_EQ(handleOf(scope == "N" ? wheel : car).elemid, effect->dsoData->results[0].elemid) << scope;
     }
+}
+
+// An instance has no shape of its own that an effect could change.
+TEST_F(SharedEffects, WarnOfInstancesWhoseShapeTheyWouldChange)
+{
+    __VN_Model *copy = VN_modelAllocate("copy");
+    copy->role = VN_ALGO_INSTANCE;
+    add(other, copy);
+    for (__VN_Model *model : {box, copy})
+        for (const std::string group : {"GEOM", "TRANSFO"}) {
+            const std::string name = model->name + group;
+            install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION nothing\n_END\nIcon " + name +
+                              "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS " + group +
+                              " N - -\nARG shape MODELS " + group + " 0 N - \"Pick\"\n_END\n");
+            const QLN_Elem picked = handleOf(model);
+            testing::internal::CaptureStderr();
+            vn_cusApply("Model", name.c_str(), &picked, 1, /*instance=*/nullptr);
+            EXPECT_EQ(model == copy && group == "GEOM" ? "Instance picked for parameter affecting geometry.\n"
+                                                       : "",
+                      testing::internal::GetCapturedStderr())
+                << name;
+        }
 }
 
 TEST_F(SharedEffects, AreCalledOnceForEachMomentOfABlurredFrame)

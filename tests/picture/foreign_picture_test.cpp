@@ -218,10 +218,16 @@ void writeTiff(const std::string &path, const TiffKind &kind, int width, const s
     if (kind.isTiled) {
         TIFFSetField(tiff, TIFFTAG_TILEWIDTH, 16);
         TIFFSetField(tiff, TIFFTAG_TILELENGTH, 16);
-        std::string tile(size_t(TIFFTileSize(tiff)), 0);
-        for (size_t y = 0; y < height; ++y)
-            rows.copy(&tile[y * size_t(TIFFTileRowSize(tiff))], size_t(rowBytes), y * size_t(rowBytes));
-        TIFFWriteTile(tiff, tile.data(), 0, 0, 0, 0);
+        const auto tileBytes = size_t(TIFFTileRowSize(tiff));
+        for (uint32_t top = 0; top < height; top += 16)
+            for (uint32_t left = 0; left < uint32_t(width); left += 16) {
+                std::string tile(size_t(TIFFTileSize(tiff)), 0);
+                const size_t from = left / 16 * tileBytes,
+                             count = std::min(tileBytes, size_t(rowBytes) - from);
+                for (uint32_t y = top; y < std::min(top + 16, height); ++y)
+                    rows.copy(&tile[(y - top) * tileBytes], count, y * size_t(rowBytes) + from);
+                TIFFWriteTile(tiff, tile.data(), left, top, 0, 0);
+            }
     } else {
         for (uint32_t y = 0; y < height; ++y)
             TIFFWriteScanline(tiff, &rows[y * size_t(rowBytes)], y, 0);
@@ -276,6 +282,24 @@ TEST_F(ForeignPictures, ReadTiffSamplesOfAllSizes)
     EXPECT_EQ("\x12\xFF", picture.plane(picture.red));
     EXPECT_EQ(std::string("\0\0", 2), picture.plane(picture.green));
     EXPECT_EQ(std::string("\xED\0", 2), picture.plane(picture.blue));
+}
+
+TEST_F(ForeignPictures, AreTheSameInTiles)
+{
+    std::minstd_rand random(3);
+    for (const int bits : {4, 8, 12}) {
+        SCOPED_TRACE(bits);
+        std::string samples(size_t((37 * 3 * bits + 7) / 8 * 21), 0);
+        for (char &byte : samples)
+            byte = char(random());
+        Owned pictures[2];
+        for (const bool isTiled : {false, true}) {
+            writeTiff(path("large.tif"), {bits, 3, PHOTOMETRIC_RGB, 1, isTiled}, 37, samples);
+            ASSERT_EQ(0, VN_pictureReadTiff(path("large.tif").c_str(), &pictures[isTiled], VN_NO_MAC_BINARY));
+        }
+        EXPECT_EQ(21, pictures[1].height);
+        EXPECT_TRUE(pictures[0].colours() == pictures[1].colours());
+    }
 }
 
 TEST_F(ForeignPictures, TellWhatATiffLoses)
@@ -350,16 +374,26 @@ TEST_F(ForeignPictures, OfSgiMayHaveMoreChannels)
 
 TEST_F(ForeignPictures, OfWavefrontMayHaveSixteenBits)
 {
-    Owned picture(3, 1, false), back;
-    ASSERT_EQ(1, VN_pictureWriteWavefront(path("deep").c_str(), &picture, /*crop=*/0, VN_WAVEFRONT_RLA));
-    std::string bytes = bytesOf(path("deep.rla"));
-    bytes[19] = 1;     // words in place of bytes
-    bytes.resize(744); // the header and where the row begins
-    for (int plane = 0; plane < 3; ++plane)
-        bytes += {"\0\4\xFF\xFF\0\x31\0\1\0\x32", 10}; // one pixel, then a run of two
-    write("deep.rla", bytes);
-    ASSERT_EQ(1, VN_pictureReadWavefront(path("deep").c_str(), &back, /*window=*/0, VN_WAVEFRONT_RLA));
-    EXPECT_EQ("122122122", back.colours());
+    const struct {
+        const char *what;
+        std::string words, pixels;
+    } cases[] = {{"one pixel, then a run of two", {"\xFF\xFF\0\x31\0\1\0\x32", 8}, "122"},
+                 {"a run of one, then two pixels", {"\0\0\0\x31\xFF\xFE\0\x32\0\x33", 10}, "123"},
+                 {"a run that is too long", {"\xFF\xFF\0\x31\0\7\0\x32", 8}, "122"}};
+    for (const auto &[what, words, pixels] : cases) {
+        Owned picture(3, 2, false), back;
+        ASSERT_EQ(1, VN_pictureWriteWavefront(path("deep").c_str(), &picture, /*crop=*/0, VN_WAVEFRONT_RLA));
+        std::string bytes = bytesOf(path("deep.rla"));
+        bytes[19] = 1;                        // words in place of bytes
+        bytes.resize(748);                    // the header and where the rows begin
+        bytes.replace(744, 4, bytes, 740, 4); // both at the same place
+        for (int plane = 0; plane < 3; ++plane)
+            bytes += std::string{'\0', char(words.size() / 2)} + words;
+        write("deep.rla", bytes);
+        ASSERT_EQ(1, VN_pictureReadWavefront(path("deep").c_str(), &back, /*window=*/0, VN_WAVEFRONT_RLA));
+        EXPECT_EQ(pixels + pixels, back.plane(back.red)) << what;
+        EXPECT_EQ(pixels + pixels, back.plane(back.blue)) << what;
+    }
 }
 
 TEST_F(ForeignPictures, MayHaveOneBitOfAlpha)

@@ -1,4 +1,4 @@
-#include "tests/render/rendered_scene.h"
+#include "tests/render/worked_out.h"
 
 #include "samples/shapes.h"
 
@@ -10,12 +10,12 @@ struct Floor {
     VN_Vector at; // of the whole scene
 };
 
-class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Floor>
+class CutSurfaces : public WorkedOut, public testing::WithParamInterface<Floor>
 {
   protected:
     void SetUp() override
     {
-        RenderedScene::SetUp();
+        WorkedOut::SetUp();
         VN_defaultControl.xres = VN_defaultControl.yres = 256;
         VN_defaultControl.dobkcull = 0;
         camera.fov = 0.6f;
@@ -80,6 +80,17 @@ TEST_P(CutSurfaces, MirrorWhatIsAboveAndNotThemselves)
         // At the edge of a long strip, rounding could let a ray hit the next strip.
         EXPECT_EQ(0, dark) << view;
     });
+}
+
+// The places in the texture are those of the whole triangle.
+TEST_P(CutSurfaces, ShowTheirTexturesInPlace)
+{
+    __VN_Material *tiled = addMaterial("tiles");
+    addFloor(tiled);
+    writeColours("tiles", 8, 8, [](int x, int y) { return std::array<int, 3>{30 * x, 30 * y, 200}; });
+    addColours(tiled, "tiles", VN_T2D_XZ);
+    addLight(VN_LIGHT_POINT, GetParam().at + vector(4, 90, 3));
+    toAllSides([&](int) { render(); });
 }
 
 INSTANTIATE_TEST_SUITE_P(Floors, CutSurfaces,

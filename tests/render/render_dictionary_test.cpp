@@ -6,8 +6,10 @@
 #include "core/database/reldict.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/render/render_choice.h"
+#include "core/matter/texture3d.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
+#include "core/system/temporary_value.h"
 #include "core/system/tokens.h"
 #include "tests/render/rendered_scene.h"
 
@@ -101,6 +103,46 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     VN_renderSceneUpdate(0, nullptr, dict, &renderDict);
     EXPECT_FLOAT_EQ(3, top->gmat[3][0]);
     EXPECT_EQ(0, elemAt(nbOfScene)->dispState);
+}
+
+// What is edited takes the place of what the scene has there.
+TEST_F(RenderDictionary, ShowsWhatAnEditorPreviews)
+{
+    __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
+    __VN_Model *ball = addSquare("ball", red, 1, 0);
+    addTexture(red, "rust");
+    vn_elementOf(ball)->grafNode->selected = VN_SELECTED_NODE;
+    __VN_LclMap *label = newTexture("label");
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    const struct {
+        VN_PreviewKind kind;
+        VN_ChapKind owner, chapter;
+        VN_RelationType relation;
+        const void *shown;
+    } cases[] = {
+        {VN_PREVIEW_MATERIAL, VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_REL_MODEL_MATERIAL, blue},
+        {VN_PREVIEW_GLOBAL_TEXTURE2D, VN_CHAP_MODELS, VN_CHAP_TEXTURES2D, VN_REL_GLOBAL_TEXTURE2D, label},
+        {VN_PREVIEW_GLOBAL_TEXTURE3D, VN_CHAP_MODELS, VN_CHAP_TEXTURES3D, VN_REL_GLOBAL_TEXTURE3D, marble},
+        {VN_PREVIEW_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_REL_LOCAL_TEXTURE2D, label},
+        {VN_PREVIEW_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES3D, VN_REL_LOCAL_TEXTURE3D, marble}};
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.kind);
+        const TemporaryValue edited(VN_prevStruct, VN_PreviewStructure{test.kind, ball, blue, label, marble});
+        create(true, true);
+        for (const auto &other : cases) {
+            const __VN_Elem *owner =
+                other.owner == VN_CHAP_MODELS
+                    ? elemAt(ball->elem)
+                    : VN_elemdictGetElemFromData(&renderDict, chapter(VN_CHAP_MATERIALS), red, nullptr);
+            const auto used = vn_relationTargets(&renderDict, owner, VN_RELGR_RENDER, other.relation,
+                                                 chapter(other.chapter));
+            EXPECT_EQ(other.kind == test.kind, used.size() == 1 && used[0]->data == other.shown)
+                << other.kind;
+        }
+        VN_deleteRenderDictionary(dict, &renderDict, defaultMaterial, expanded);
+        isMade = false;
+    }
+    VN_txt3dFree(nullptr, marble);
 }
 
 TEST_F(RenderDictionary, TellsWhetherThereIsSomethingToRender)

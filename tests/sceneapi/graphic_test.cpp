@@ -1,6 +1,8 @@
 #include "sceneapi/graphic.h"
 
 #include <algorithm>
+#include <array>
+#include <functional>
 
 #include "core/database/chapters.h"
 #include "core/model/graflist/gprops.h"
@@ -48,6 +50,18 @@ class SceneGraphic : public Models
         return int(std::count_if(pixels, pixels + 1600, [](uint32_t pixel) { return pixel != 0; }));
     }
 
+    static void drawLine()
+    {
+        gl::mmode(gl::MSINGLE);
+        gl::ortho2(-0.5f, 39.5f, -0.5f, 39.5f);
+        gl::bgnline();
+        for (const float x : {0.0f, 31.0f}) {
+            const float point[] = {x, 7};
+            gl::v2f(point);
+        }
+        gl::endline();
+    }
+
     VN_GraphicProps *props = nullptr;
 };
 
@@ -69,6 +83,48 @@ TEST_F(SceneGraphic, DrawsASceneThroughItsCamera)
     EXPECT_EQ(0, drawnPixels());
     EXPECT_EQ(0, QLN_elementDraw(&other, &box, /*option=*/0, props)) << said();
     EXPECT_EQ(surface, drawnPixels());
+}
+
+TEST_F(SceneGraphic, DrawsForItsClient)
+{
+    const float orange[] = {1, 0.6f, 0, 1};
+    const struct {
+        const char *what;
+        std::function<void()> draw;
+        std::array<int, 5> shown; // left, right, bottom, top, and the number of pixels
+    } cases[] = {{"a part of the window",
+                  [&] {
+                      EXPECT_EQ(0, QLN_grViewport(10, 5, 20, 30));
+                      gl::clear();
+                  },
+                  {10, 29, 5, 34, 600}},
+                 {"a dashed line",
+                  [&] {
+                      EXPECT_EQ(0, QLN_glLineStipple(/*factor=*/1, 0x1111, /*on=*/1));
+                      drawLine();
+                      EXPECT_EQ(0, QLN_glLineStipple(/*factor=*/1, 0x1111, /*on=*/0));
+                  },
+                  {0, 28, 7, 7, 8}},
+                 {"a line", drawLine, {0, 31, 7, 7, 32}},
+                 {"a text",
+                  [&] { EXPECT_EQ(0, QLN_grStringDraw("I", orange, /*x=*/500, /*y=*/250)); },
+                  {22, 26, 10, 19, 18}}};
+    for (const auto &[what, draw, shown] : cases) {
+        EXPECT_EQ(0, QLN_grViewport(0, 0, 40, 40));
+        EXPECT_EQ(0, QLN_grStateInit(&other, props));
+        EXPECT_EQ(0, QLN_grClear(props));
+        EXPECT_EQ(0, QLN_glColor4fv(orange));
+        draw();
+        uint32_t pixels[40][40];
+        gl::lrectread(0, 0, 39, 39, pixels[0]);
+        std::array<int, 5> found = {40, -1, 40, -1, 0};
+        for (int y = 0; y < 40; ++y)
+            for (int x = 0; x < 40; ++x)
+                if ((pixels[y][x] & 0xffffff) == 0x0099ff)
+                    found = {std::min(found[0], x), std::max(found[1], x), std::min(found[2], y),
+                             std::max(found[3], y), found[4] + 1};
+        EXPECT_EQ(shown, found) << what;
+    }
 }
 
 #define ROW(name, first, second)                                                                             \

@@ -69,6 +69,15 @@ static toff_t seek(thandle_t handle, toff_t offset, int whence)
     return in.position;
 }
 
+// Some versions of the library refuse small tiles of files that aren't mapped.
+static int map(thandle_t handle, void **start, toff_t *size)
+{
+    const std::string_view bytes = memory(handle).readable;
+    *start = const_cast<char *>(bytes.data());
+    *size = bytes.size();
+    return 1;
+}
+
 static Tiff open(Memory *memory, const char *mode)
 {
     static const bool quiet = [] {
@@ -84,7 +93,8 @@ static Tiff open(Memory *memory, const char *mode)
 
     return Tiff(TIFFClientOpen(
         "picture", mode, memory, readSome, writeSome, seek, [](thandle_t) { return 0; },
-        [](thandle_t handle) { return toff_t(::memory(handle).bytes().size()); }, nullptr, nullptr));
+        [](thandle_t handle) { return toff_t(::memory(handle).bytes().size()); }, map,
+        [](thandle_t, void *, toff_t) {}));
 }
 
 // --- reading
@@ -292,7 +302,7 @@ int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
         in.skip(macBinary);
         const size_t size = in.left();
         Memory file{{reinterpret_cast<const char *>(in.nextBytes(size)), size}};
-        const Tiff tiff = open(&file, "rm");
+        const Tiff tiff = open(&file, "r");
         if (!tiff)
             return false;
 

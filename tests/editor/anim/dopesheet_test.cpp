@@ -190,6 +190,26 @@ TEST_F(DopeSheet, ListsTheSelectionAndOpensWhatIsClicked)
     EXPECT_EQ(vn_dopeRows.size(), 1u) << "the scene";
 }
 
+// A branch has a row for each parameter that is animated in it. Their order doesn't tell what was animated first, or
+// which part has them.
+TEST_F(DopeSheet, ListsParametersInTheirOrder)
+{
+    __VN_Model *hand = shown("hand"), *thumb = shown("thumb", hand), *target = shown("target");
+    animate(hand, VN_FCV_NODE_MATTE, {{0, 1}});
+    VN_itemSetConstraint(hand, VN_GRAF_MODEL, target, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
+    animate(hand, VN_FCV_MODEL_TRANSLATION_Y, {{0, 1}});
+    animate(thumb, VN_FCV_MODEL_ROTATION_Z, {{0, 1}});
+    animate(thumb, VN_FCV_MODEL_SCALING_X, {{0, 1}});
+    vn_elementOf(hand)->dopeState = VN_DOPE_ITEM_OPEN;
+    selectOnly(nodeOf(hand));
+    update();
+    EXPECT_EQ(rows(), "hand1.ModelTranslation, hand1.NodeMatte, hand1.DirectionConstraint");
+    nodeOf(hand)->selected = VN_SELECTED_HEAD;
+    update();
+    EXPECT_EQ(rows(), "hand1.ModelScaling, hand1.ModelRotation, hand1.ModelTranslation, hand1.NodeMatte, "
+                      "hand1.DirectionConstraint");
+}
+
 TEST_F(DopeSheet, NamesASpotAndItsInterestTogether)
 {
     light *lamp = VN_newLight(VN_LIGHT_SPOT);

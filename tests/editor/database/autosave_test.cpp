@@ -4,18 +4,35 @@
 
 #include <gtest/gtest.h>
 
+#include <errno.h>
 #include <signal.h>
+#include <stdio.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <time.h>
 #include <unistd.h>
 
+#include "core/system/temporary_value.h"
 #include "dialogs/auto_save.h"
 #include "tests/database/database_folder.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
 
 namespace fs = std::filesystem;
+
+static bool canExchangeFolders = true; // in one step, as most file systems can
+
+// Takes the place of the system's function.
+extern "C" int renameat2(int fromFolder, const char *from, int toFolder, const char *to,
+                         unsigned flags) noexcept
+{
+    if (!canExchangeFolders && flags & RENAME_EXCHANGE) {
+        errno = EINVAL;
+        return -1;
+    }
+    return int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
 
 namespace
 {
@@ -120,6 +137,7 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
     const fs::path backupFolder = folder / "BACKUP", aside = folder / "BACKUP_TMP",
                    original = folder / "whole";
     fs::rename(backupFolder, original);
+    std::ofstream(original / "former");
 
     const auto copy = [&](const fs::path &target) {
         fs::copy(original, target, fs::copy_options::recursive);
@@ -148,8 +166,11 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
         {"nothing", [] {}, "0"},
     };
     for (const auto &test : cases)
-        for (const bool isFull : {true, false}) {
-            SCOPED_TRACE(test.left + std::string(isFull ? ", on a full disk" : ""));
+        for (const auto &[isFull, exchanges] : {std::pair{true, true}, {false, true}, {false, false}}) {
+            SCOPED_TRACE(test.left + std::string(isFull       ? ", on a full disk"
+                                                 : !exchanges ? ", on an old file system"
+                                                              : ""));
+            const TemporaryValue fileSystem(canExchangeFolders, exchanges);
             fs::remove_all(backupFolder);
             fs::remove_all(aside);
             test.make();
@@ -160,6 +181,7 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
                 vn_autosaveWhenDue();
             }
             EXPECT_EQ(holds("BACKUP"), isFull ? test.kept : "1");
+            EXPECT_TRUE(isFull || !fs::exists(backupFolder / "former"));
             EXPECT_EQ(fs::exists(backupFolder / "MODELS/shot-box1.1-0.hrc"), holds("BACKUP") == "1");
             EXPECT_TRUE(isFull || !fs::exists(aside));
             EXPECT_TRUE(isFull || backup->valid);

@@ -195,6 +195,49 @@ TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
     EXPECT_EQ("", formulas());
 }
 
+// Formulas that do more than scale a channel stay as they are, and so do connections that are switched off.
+TEST_F(ChannelSetupTest, CalibrationsAreReset)
+{
+    add(driver("glove", {"thumb", "index"}));
+    __VN_Model *box = shown("box");
+    const std::string boxed = std::string(box->name) + ".etrnx = ", off = "ball.etrnz = 2 * CHN glove.thumb";
+    const struct {
+        bool selectedOnly;
+        std::vector<std::string> before;
+        std::string after, told;
+    } cases[] = {{true,
+                  {"ball.etrnx = 2 * CHN glove.thumb + 3", boxed + "2 * CHN glove.thumb"},
+                  "ball.etrnx = CHN glove.thumb|" + boxed + "2 * CHN glove.thumb|",
+                  "Calibration flags reset for all selected objects|"},
+                 {false,
+                  {"ball.etrnx = 2 * CHN glove.thumb + 3", "ball.etrny = CHN glove.thumb * CHN glove.index"},
+                  "ball.etrnx = CHN glove.thumb|ball.etrny = CHN glove.thumb * CHN glove.index|",
+                  "Can't reset calibration flags for \"ball.etrny\" (complex expression)|"
+                  "Some objects' calibration flags couldn't be reset|"},
+                 {false, {}, "", "Can't find connections having simple expressions|"}};
+    for (const auto &[selectedOnly, before, after, told] : cases) {
+        vn_vantChn->items.clear();
+        for (const std::string &formula : before)
+            ASSERT_TRUE(connect(formula)) << formula;
+        ASSERT_TRUE(connect(off));
+        vn_vantChn->items.back().active = false;
+        for (channel_item_strct &connection : vn_vantChn->items) {
+            connection.calibrated = true;
+            connection.calibration[1] = 7;
+        }
+        said().clear();
+        vn_chnCalibrateReset(selectedOnly);
+        EXPECT_EQ(after + off + "|", formulas());
+        EXPECT_EQ(told, said());
+        for (size_t i = 0; i < vn_vantChn->items.size(); ++i) {
+            const channel_item_strct &connection = vn_vantChn->items[i];
+            const bool isReset = i == 0 && !before.empty();
+            EXPECT_EQ(!isReset, connection.calibrated) << i;
+            EXPECT_EQ(isReset ? 0 : 7, connection.calibration[1]) << i;
+        }
+    }
+}
+
 TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
 {
     VN_ChnTakeData take;

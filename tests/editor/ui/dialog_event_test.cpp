@@ -320,6 +320,7 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
         {"back again", shifted(key(gl::LEFTARROWKEY)), " "},
         {"the cursor alone", key(gl::LEFTARROWKEY), "(null)"},
         {"to the end", clickAt(columnAt(8), y) + shifted(key(gl::ENDKEY)), "three"},
+        {"to the start", clickAt(columnAt(4), y) + shifted(key(gl::HOMEKEY)), "one "},
         {"from the start", key(gl::HOMEKEY) + shifted(key(gl::RIGHTARROWKEY)), "o"},
     };
     for (const auto &c : cases) {

@@ -38,6 +38,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/gl/screen.h"
 #include "tests/kinematics/chain_fixture.h"
+#include "tests/near.h"
 
 namespace
 {
@@ -505,70 +506,84 @@ TEST_F(NodeDraw, BoundsOfABoneAreDrawnWithEverythingElse)
 
 // ---- The points that a view is framed on
 
+namespace
+{
+struct Range {
+    VN_Vector low = {1000, 1000, 1000}, high = {-1000, -1000, -1000};
+    int count = 0;
+};
+} // namespace
+
+template <class Traverse, class Last>
+static Range rangeOf(Traverse traverse, __VN_GrafNode *node, Last last)
+{
+    Range range;
+    void *result = &range;
+    const auto include = [](VN_Vector *point, int, void **data) {
+        auto &[low, high, count] = *static_cast<Range *>(*data);
+        low = {std::min(low.x, point->x), std::min(low.y, point->y), std::min(low.z, point->z)};
+        high = {std::max(high.x, point->x), std::max(high.y, point->y), std::max(high.z, point->z)};
+        ++count;
+    };
+    EXPECT_EQ(traverse(node, include, &result, last), 1);
+    return range;
+}
+
 TEST_F(NodeDraw, FramesWhatIsDrawn)
 {
     VN_Spline *curve = spline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {0, 4, 0}, {4, 4, 0}, {4, 0, 0}});
-    light *ball = VN_lightAllocate(VN_LIGHT_POINT);
-    ball->position = {1, 0, 0};
-    ball->area = 1;
-    ball->areaType = VN_AREA_SPHERE;
-    ball->areaShape[0] = 2;
-    __VN_GrafNode *boxed = add(VN_MODELTYPE_MESH, square());
-    boxed->selected = VN_SELECTED_NOT;
+    std::vector<light *> lamps;
+    const auto lamp = [&](VN_AreaType area, const std::vector<float> &shape) {
+        lamps.push_back(VN_lightAllocate(VN_LIGHT_POINT));
+        lamps.back()->position = {1, 0, -7};
+        lamps.back()->area = area != VN_AREA_NOT_CHOSEN;
+        lamps.back()->areaType = area;
+        std::ranges::copy(shape, lamps.back()->areaShape);
+        return VN_graflistAddData(list, lamps.back(), VN_GRAF_POINT, VN_ADD_UNSELECTED);
+    };
     const struct {
         const char *what;
         __VN_GrafNode *node;
         int32_t *flag;
-        float highest;
+        VN_Vector low, high;
     } cases[] = {
-        {"null", add(VN_MODELTYPE_NULL, nullptr, {0, 5, 0}), &VN_shwPnt, 6},
-        {"mesh", boxed, &VN_shwPnt, 2},
+        {"null", add(VN_MODELTYPE_NULL, nullptr, {0, 5, 0}), &VN_shwPnt, {-1, 4, -1}, {1, 6, 1}},
+        {"mesh", add(VN_MODELTYPE_MESH, square()), &VN_shwPnt, {-2, -2, 0}, {2, 2, 0}},
         {"mesh below its centre",
-         add(VN_MODELTYPE_MESH, VN_meshCube({1, -3, 1}, {0, -4, 0}), {0, 5, 0}, VN_SELECTED_NODE), &VN_shwPnt,
-         2},
-        {"curve", add(VN_MODELTYPE_SPLINE, curve), &VN_shwPnt, 3.833f},
-        {"curve with its hull", add(VN_MODELTYPE_SPLINE, VN_splineCopy(curve)), &VN_shwLinUns, 4},
-        {"light", VN_graflistAddData(list, ball, VN_GRAF_POINT, VN_ADD_UNSELECTED), &VN_shwPnt, 3},
+         add(VN_MODELTYPE_MESH, VN_meshCube({1, -3, 1}, {0, -4, 0}), {0, 5, 0}, VN_SELECTED_NODE),
+         &VN_shwPnt,
+         {0, 1, 0},
+         {1, 2, 1}},
+        {"curve", add(VN_MODELTYPE_SPLINE, curve), &VN_shwPnt, {0.667f, 3.333f, 0}, {3.333f, 3.833f, 0}},
+        {"curve with its hull",
+         add(VN_MODELTYPE_SPLINE, VN_splineCopy(curve)),
+         &VN_shwLinUns,
+         {0, 0, 0},
+         {4, 4, 0}},
+        {"light", lamp(VN_AREA_NOT_CHOSEN, {}), &VN_shwPnt, {0, -1, -8}, {2, 1, -6}},
+        {"ball that shines", lamp(VN_AREA_SPHERE, {2}), &VN_shwPnt, {-2, -3, -10}, {4, 3, -4}},
+        {"disk that shines", lamp(VN_AREA_DISK, {0, 0, 1, 3}), &VN_shwPnt, {-3, -4, -7}, {5, 4, -7}},
+        {"rectangle that shines",
+         lamp(VN_AREA_RECTANGLE, {0, 3, 1, 5, 3, 1, 5, 9, 2, 0, 9, 2}),
+         &VN_shwPnt,
+         {0, 3, 1},
+         {5, 9, 2}},
     };
-    for (const auto &c : cases) {
-        float highest = -1000;
-        void *result = &highest;
-        *c.flag = 1;
-        EXPECT_EQ(vn_grafnodeTraversePnts(
-                      c.node,
-                      [](VN_Vector *point, int, void **data) {
-                          auto *most = static_cast<float *>(*data);
-                          *most = std::max(*most, point->y);
-                      },
-                      &result, 0),
-                  1);
-        *c.flag = 0;
-        EXPECT_NEAR(highest, c.highest, 0.01f) << c.what;
+    for (const auto &[what, node, flag, low, high] : cases) {
+        *flag = 1;
+        const Range range = rangeOf(vn_grafnodeTraversePnts, node, /*ownMatrix=*/0);
+        *flag = 0;
+        EXPECT_TRUE(near(range.low, low, 0.01f)) << what;
+        EXPECT_TRUE(near(range.high, high, 0.01f)) << what;
     }
     VN_graflistClear(list);
-    free(ball);
+    for (light *each : lamps)
+        free(each);
 }
 
 // Shaded views without perspective place their planes by these few points. If some were missing, models would be cut.
 TEST_F(NodeDraw, BoundsEncloseAllPoints)
 {
-    struct Range {
-        VN_Vector low = {1000, 1000, 1000}, high = {-1000, -1000, -1000};
-        int count = 0;
-    };
-    const auto rangeOf = [](auto traverse, __VN_GrafNode *node) {
-        Range range;
-        void *result = &range;
-        const auto include = [](VN_Vector *point, int, void **data) {
-            auto &[low, high, count] = *static_cast<Range *>(*data);
-            low = {std::min(low.x, point->x), std::min(low.y, point->y), std::min(low.z, point->z)};
-            high = {std::max(high.x, point->x), std::max(high.y, point->y), std::max(high.z, point->z)};
-            ++count;
-        };
-        EXPECT_EQ(traverse(node, include, &result, 1), 1);
-        return range;
-    };
-
     __VN_GrafNode *master = add(VN_MODELTYPE_MESH, VN_meshSphere(1, 16, 16), {1, 2, 3}),
                   *instance = add(VN_MODELTYPE_NULL, nullptr);
     __VN_Model *copy = vn_modelOf(instance);
@@ -586,8 +601,8 @@ TEST_F(NodeDraw, BoundsEncloseAllPoints)
         {"instance", instance, 8},
         {"curve", add(VN_MODELTYPE_NURBS_CURVE, VN_spline2NurbsCrvKeepCurve(source), {0, 0, 5}), 20}};
     for (const auto &[what, node, mostPoints] : cases) {
-        const Range points = rangeOf(vn_traversePntsWithin, node),
-                    box = rangeOf(vn_traverseBoundsWithin, node);
+        const Range points = rangeOf(vn_traversePntsWithin, node, /*symbolReach=*/1),
+                    box = rangeOf(vn_traverseBoundsWithin, node, /*symbolReach=*/1);
         constexpr float rounding = 1e-4f;
         for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
             EXPECT_LE(box.low.*axis, points.low.*axis + rounding) << what;
