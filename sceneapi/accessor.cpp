@@ -47,10 +47,10 @@ int qln_refuseInfinite(const char *function, int64_t count, const QLN_Vector *ve
     return status;
 }
 
-int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,
+int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int verifyFlag, int chapter,
                    const char *complaint)
 {
-    if (!qln_verifyFlagGet(bit))
+    if (!qln_verifyFlagGet(verifyFlag))
         return 0;
     if (const int status = qln_elementCheck(scene, element))
         return status;

@@ -42,7 +42,7 @@ int qln_refuseInfinite(const char *function, int64_t count, const QLN_DVector *v
 int qln_refuseInfinite(const char *function, int64_t count, const QLN_Vector *vectors);
 
 // Returns QLN_ERR_ELEMENT_KIND with `complaint` if checks are on for this kind and the element is in another chapter
-int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,
+int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int verifyFlag, int chapter,
                    const char *complaint);
 
 // The record of a live element of a kind. The kind is checked even while checks are off, since the caller works on

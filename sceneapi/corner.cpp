@@ -388,7 +388,7 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
                 if (!isProjected(texture))
                     return VN_error(VN_ERR_UV_CONVERT, function);
                 const std::unique_ptr<float, decltype(&free)> coordinates(
-                    VN_meshGetUVTextureProjection(model, texture, /*working=*/0), free);
+                    VN_meshGetUVTextureProjection(model, texture, /*ofWorkingCopy=*/0), free);
                 if (!coordinates)
                     return VN_error(VN_ERR_ERROR, "QLN_polyctrlVertexComputeUVTxtCoords(): Internal Error.");
 

@@ -92,8 +92,8 @@ void VN_modelResetGeomRelatedAnim(VN_ElemDict *unused, __VN_Model *model);
 int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter);
 int VN_edDisposeAnimFile(__VN_GrafNode *node); // by its node, which stays; 0: refused, the file is in use
 
-// To be called after a rename. The first function also renames the animation of a model's shapes, clusters and
-// lattices. prefix null: the prefix stays
+// To be called after a rename. The first function calls the second one for the element, and for a model's shapes,
+// clusters and lattices. prefix null: the prefix stays
 void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
                              const char *name);
 void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,

@@ -130,7 +130,7 @@ int VN_fkeyFrame(const VN_Fcvkey *key);                         // rounded; 0 fo
 
 float VN_frameToSec(int frame);
 int VN_secToFrame(float seconds); // rounded, halves away from 0
-float VN_secAsFrame(float seconds);
+float VN_secAsFrame(float seconds); // not rounded
 
 // ---- Types, from the attribute dictionary
 
@@ -160,7 +160,7 @@ enum : int { VN_AS_NUMBER, VN_AS_SWITCH };
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean);
 
 float VN_fcurveFrameValue(fcurve *fcv, int frame); // without the active range
-void VN_fcvMinMaxValue(fcurve *fcv);               // writes them into the curve
+void VN_fcvMinMaxValue(fcurve *fcv);               // updates the curve's minValue and maxValue
 
 // Finds the frame of the next key that isn't raw; 0: none
 int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next);
@@ -213,7 +213,7 @@ fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high); // by VAL
 
 // By times, without `from` and `to` themselves; start: index of the first key to check, from 0
 fcurve *VN_fcurveRemoveKeyBetweenTimes(fcurve *fcv, int start, float from, float to, int structOnly);
-fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance); // `tolerance`: seconds from the current frame
+fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance); // within so many seconds of the current frame
 int VN_fcurveCheckForRawKeys(const fcurve *fcv);
 void VN_fcurveRemoveRawKeys(fcurve *fcv); // slopes aren't computed again
 

@@ -99,5 +99,5 @@ void VN_setRelDictFromDopeMode(); // sets the active types of relations, VN_reld
 enum : int { VN_SET_KEYS, VN_REMOVE_KEYS }; // values of `remove`
 void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove);
 
-// Applies an operation, VN_FcvOperation, to the active curves of all elements whose workFlag is set
-void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b, float c);
+// Applies an operation, VN_FcvOperation, with its values to the active curves of all elements whose workFlag is set
+void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float v1, float v2, float v3);

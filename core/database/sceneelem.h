@@ -295,7 +295,7 @@ int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, i
 
 // ---- Materials, textures, waves ----
 
-// Only add the relations: the caller sets the pointers in the objects. Both objects must have elements
+// Only add or remove the relations: the caller sets the pointers in the objects. Both objects must have elements
 
 void VN_edModelSetMaterial(__VN_Model *model, __VN_Material *material);
 void VN_edModelRelaxMaterial(__VN_Model *model, __VN_Material *material);

@@ -168,11 +168,11 @@ int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster); // 0: the cl
 int vn_modelDeleteAllClusterAnim(__VN_Model *model);                // 1: there was animation
 
 // Records, for code that reads them from files. VN_clusterModelUpdate creates the model's VN_Cluster if it is missing
-VN_Cluster *VN_clusterAllocate(); // `active` is 0
+VN_Cluster *VN_clusterAllocate(); // settings for all of a model's clusters; `active` is 0
 void VN_clusterModelUpdate(__VN_Model *model);
 void VN_clusterDispose(VN_Cluster **cluster); // sets *cluster to null
 VN_ClusterData *VN_clusterDataAllocate();
 void VN_clusterDataDispose(VN_ClusterData **data);                     // with its keys; sets *data to null
 VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // null also if the type has no keys
 int vn_clusterKeyFloats(VN_ModelType type); // floats per point in a key: 3, 4 or 9; 0 if the type has no keys
-int VN_oclusterAsciiRead(const char *name, __VN_Model *model); // `name` without ".cls"
+int VN_oclusterAsciiRead(const char *name, __VN_Model *model); // reads keys; `name` without ".cls"

@@ -174,9 +174,9 @@ void VN_insertTexedWord(__VN_Dialog *dialog, int item, const char *word)
     // The whole text is set again, so that the linked slider and the refresh callback follow.
     VN_TextEdit typed = *edit;
     typed.text = stringCopy(edit->text ? edit->text : "");
-    vn_fieldType(&typed, word);
+    vn_fieldReplaceSelection(&typed, word);
     VN_setTexed(dialog, item, typed.text);
     free(typed.text);
-    vn_fieldSelect(edit, typed.anchor, typed.anchor);
+    vn_fieldSelect(edit, typed.movingEnd, typed.movingEnd);
     vn_fieldScrollToCursor(scroll);
 }

@@ -140,7 +140,7 @@ struct VN_PopupData {
 struct VN_TextEdit {
     char *text; // owned, reallocated when it changes; never null
     VN_FieldType fieldType;
-    int32_t length, firstVisible, anchor, cursor, selectionEnd;
+    int32_t length, firstVisible, movingEnd, cursor, selectionEnd;
     int32_t frame; // id of the animated parameter that it shows, 0: none. Marked by a double frame
     float min, max;
     int32_t linkedSlider; // from 1, 0: none

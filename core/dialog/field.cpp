@@ -31,9 +31,9 @@ void vn_fieldSetText(VN_TextEdit *edit, const char *text)
 void vn_fieldSelect(VN_TextEdit *edit, int fixed, int moving)
 {
     fixed = std::clamp(fixed, 0, edit->length);
-    edit->anchor = std::clamp(moving, 0, edit->length);
-    edit->cursor = std::min(fixed, edit->anchor);
-    edit->selectionEnd = std::max(fixed, edit->anchor);
+    edit->movingEnd = std::clamp(moving, 0, edit->length);
+    edit->cursor = std::min(fixed, edit->movingEnd);
+    edit->selectionEnd = std::max(fixed, edit->movingEnd);
 }
 
 void vn_fieldSelectWord(VN_TextEdit *edit)
@@ -47,7 +47,7 @@ void vn_fieldSelectWord(VN_TextEdit *edit)
                    blank == text.npos ? 0 : int(blank) + 1);
 }
 
-void vn_fieldType(VN_TextEdit *edit, const char *piece)
+void vn_fieldReplaceSelection(VN_TextEdit *edit, const char *piece)
 {
     std::string text = edit->text ? edit->text : "";
     const size_t from = size_t(edit->cursor);
@@ -90,8 +90,8 @@ int vn_fieldColumns(const VN_Scroll *item)
 void vn_fieldScrollToCursor(VN_Scroll *item)
 {
     if (auto *edit = vn_dataOf<VN_TextEdit>(item))
-        edit->firstVisible =
-            std::clamp(edit->firstVisible, std::max(0, edit->anchor - vn_fieldColumns(item)), edit->anchor);
+        edit->firstVisible = std::clamp(
+            edit->firstVisible, std::max(0, edit->movingEnd - vn_fieldColumns(item)), edit->movingEnd);
 }
 
 // ---- Active text edit

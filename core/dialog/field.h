@@ -4,12 +4,13 @@
 
 // The state of a text edit: text, cursor and selection.
 //
-// The selection goes from `cursor` to `selectionEnd`, never backwards. `anchor` is the end that moves.
+// The selection goes from `cursor` to `selectionEnd`, never backwards. `movingEnd` is the end that arrow keys and the
+// mouse move.
 
 void vn_fieldSetText(VN_TextEdit *edit, const char *text);     // selects the whole text; null means ""
 void vn_fieldSelect(VN_TextEdit *edit, int fixed, int moving); // clamps both ends to the text
 void vn_fieldSelectWord(VN_TextEdit *edit);                    // selects the word at the cursor
-void vn_fieldType(VN_TextEdit *edit, const char *piece); // replaces the selection; puts the cursor behind it
+void vn_fieldReplaceSelection(VN_TextEdit *edit, const char *piece); // puts the cursor behind it
 
 bool vn_fieldIsInteger(const VN_TextEdit *edit);
 // Truncated in fields for integers

@@ -334,9 +334,9 @@ VN_Vector VN_modelGeoBbox(__VN_Model *unused, int method, VN_Vector min, VN_Vect
 
 // ---- Projections are stored as texture coordinates of a mesh, corner by corner
 
-// Returns u, v of each corner; working 0 = of the first shape; null: no mesh, or a texture without projection
+// Returns u, v of each corner; ofWorkingCopy 0: of the first shape; null: no mesh, or a texture without projection
 // (VN_T2D_UV)
-float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working);
+float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int ofWorkingCopy);
 
 // Stores the projection in the corners of polygons with that material, -1: of all polygons
 void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material);

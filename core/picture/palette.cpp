@@ -51,7 +51,7 @@ vn_Palette vn_defaultPalette()
 
 bool vn_PaletteWork::remember(State former)
 {
-    count();
+    countPixels();
     const bool isSamePicture = former.picture == picture;
     if (isSamePicture && former.palette == palette)
         return false;
@@ -78,17 +78,17 @@ void vn_PaletteWork::exchange(State &state)
         for (int i = palette.size(); i < used; ++i)
             palette.entries.push_back(state.palette.entries[size_t(i)]);
     }
-    count();
+    countPixels();
 }
 
 void vn_PaletteWork::forgetSteps()
 {
     VN_undoDisposeList(steps());
-    count(); // the picture may have changed, too
+    countPixels(); // the picture may have changed, too
 }
 
 // Pixels whose entry no longer exists get the last entry.
-void vn_PaletteWork::count()
+void vn_PaletteWork::countPixels()
 {
     for (vn_PaletteEntry &entry : palette.entries)
         entry.useCount = 0;

@@ -72,7 +72,7 @@ class vn_PaletteWork
 
     VN_UndoList *steps() { return sharedSteps ? sharedSteps : &ownSteps; }
     void forgetSteps();
-    void count(); // counts the pixels of each entry again, after other code changed the picture
+    void countPixels(); // counts the pixels of each entry again, after other code changed the picture
 
   private:
     struct State {

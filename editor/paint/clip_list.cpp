@@ -239,7 +239,7 @@ void vn_paintPictureLoad()
     if (vn_loadIndexedPicture(path, image, &clip->colours.picture, &clip->colours.palette)) {
         clip->mode = VN_PAINT_INDEXES;
         clip->unreduced = clip->picture;
-        clip->colours.count();
+        clip->colours.countPixels();
     }
     vn_paintClipActivate(clip);
     if (clip->mode != VN_PAINT_INDEXES)

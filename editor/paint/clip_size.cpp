@@ -206,7 +206,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
             clip.unreduced = vn_paintPictureResample(clip.unreduced, width, height, filters);
         clip.picture = std::move(resampled);
         clip.colours.picture = std::move(indexes);
-        clip.colours.count();
+        clip.colours.countPixels();
         vn_paintClipCrop(clip, vn_paintAreaScaled(area, oldWidth, oldHeight, width, height));
         vn_paintStopRemember(clip.history);
     } catch (const std::bad_alloc &) {

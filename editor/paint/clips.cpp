@@ -124,7 +124,7 @@ vn_PaintClip *vn_paintClipFromClipboard()
         clip->unreduced = clip->picture;
         clip->colours.palette = session.clipboardPalette;
         clip->colours.picture = session.clipboardIndexes;
-        clip->colours.count();
+        clip->colours.countPixels();
     }
     return clip;
 }

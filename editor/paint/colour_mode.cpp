@@ -67,7 +67,7 @@ static void changeMode(vn_PaintMode mode, vn_PaintPicture picture, vn_PaintPictu
     clip.picture = std::move(picture);
     clip.unreduced = std::move(unreduced);
     clip.colours.picture = std::move(indexes);
-    clip.colours.count();
+    clip.colours.countPixels();
     showMode(clip);
 }
 
@@ -142,7 +142,7 @@ void vn_paintEffects()
     clip.picture = std::move(picture);
     if (clip.mode == VN_PAINT_INDEXES) {
         clip.colours.picture = std::move(indexes);
-        clip.colours.count();
+        clip.colours.countPixels();
     }
     vn_paintStopRemember(clip.history);
     showMode(clip);

@@ -46,11 +46,11 @@ void vn_paintTaggedBuild();
 
 // ---- Opening and closing
 bool vn_3Dopen(const VN_Irect &area); // area: relative to the current window
-void vn_3Dmodel();                    // reads the model
+void vn_3Dmodel();                    // reads the model's polygons into vn_viewpolys
 void vn_3Drelease();
 
-void vn_paintElemDraw();
-void vn_paintClipTexture3D(const vn_PaintClip &clip); // after the clip's picture has changed
+void vn_paintElemDraw();                              // draws the 3D view
+void vn_paintClipTexture3D(const vn_PaintClip &clip); // gives the view the clip's changed picture
 void vn_paintAllTextures3D();
 void vn_paintShadingDialog(); // asks for the shading of the view
 void vn_initCamera();         // fits the camera to the model

@@ -195,7 +195,7 @@ static void pasteIntoView(int button)
         vn_undoClipChangeSave();
     clip.colours.palette = palette;
     blend(area.x0, area.y0, button, indexes);
-    clip.colours.count();
+    clip.colours.countPixels();
     vn_paintStopRemember(clip.history);
     vn_paintViewRedrawRect(area);
     if (palette != former)
@@ -213,7 +213,7 @@ static void replacePicture()
         const std::vector<uint16_t> indexes = indexesFor(&clip.colours.palette);
         clip.colours.picture = {session.clipboard.width, session.clipboard.height, indexes};
         clip.unreduced = session.clipboard;
-        clip.colours.count();
+        clip.colours.countPixels();
     }
     const vn_PaintArea cropped = vn_paintClipCropped(clip);
     const int width = clip.picture.width, height = clip.picture.height;

@@ -214,7 +214,7 @@ static void turnSelection(bool isLeft)
         turnPart(&clip.picture.pixels, picture.width, insideOf(box), insideOf(target), isLeft);
         if (clip.mode == VN_PAINT_INDEXES)
             turnPart(&clip.colours.picture.pixels, picture.width, insideOf(box), insideOf(target), isLeft);
-        clip.colours.count();
+        clip.colours.countPixels();
     }
     vn_paintStopRemember(clip.history);
     session.selection = target;

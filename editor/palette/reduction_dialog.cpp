@@ -322,7 +322,7 @@ class ReductionDialog
         loaded = path;
         image = number;
         work.picture = {};
-        work.count();
+        work.countPixels();
         VN_filterColindUndos(work.steps());
         nbColours = vn_colourCountOf(*original, usesAlpha());
         showWhole();

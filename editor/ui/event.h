@@ -72,7 +72,7 @@ int VN_mouseDown(int button); // gl::LEFTMOUSE or gl::MIDDLEMOUSE; any other val
 int VN_DoubleClickStatus();   // 1: the last press was a double click
 int vn_ticks();               // the present time in 1/100 s; wraps around
 extern int32_t VN_doubleClickDelay; // = 30; in ticks of 1/100 s
-extern int32_t VN_timeClk;          // the time of the last press, in ticks
+extern int32_t VN_timeClk;          // when the last press had been handled, in ticks
 
 // GL devices for buttons and position: gl::LEFTMOUSE, gl::MOUSEX and so on, or those of the tablet
 extern int32_t VN_buttonLeft, VN_buttonMiddle, VN_buttonRight;

@@ -23,7 +23,7 @@ void drawmode(int planes)
 
 int getdrawmode()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     const int modes[] = {NORMALDRAW, OVERDRAW, PUPDRAW};
     return window ? modes[window->drawn] : 0;
@@ -49,7 +49,7 @@ void backbuffer(int on)
 
 int getbuffer()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? window->buffers : 0;
 }
@@ -82,7 +82,7 @@ void mswapbuffers(int planes)
 
 void samebuffers()
 {
-    noted(__func__);
+    logCall(__func__);
     const FlushedWindow window(TELLS_CHANGES); // the visible picture doesn't change
     if (!window)
         return;
@@ -105,14 +105,14 @@ void samebuffers()
 
 void gflush()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     showScreen();
 }
 
 void finish()
 {
-    noted(__func__);
+    logCall(__func__);
     catchUp();
     const LockedWindow window;
     showScreen();
@@ -120,7 +120,7 @@ void finish()
 
 void gsync()
 {
-    noted(__func__);
+    logCall(__func__);
     {
         const LockedWindow window;
         showScreen();
@@ -209,7 +209,7 @@ void zbuffer(int on)
 
 int getzbuffer()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window && window->zTest;
 }

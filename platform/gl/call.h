@@ -84,7 +84,7 @@ inline void append(std::string &call, const MatrixValues &list)
 
 // Notes a call in a test's log. By itself this is for calls that act at once even while an object is recorded.
 template <class... Args>
-void noted(const char *name, const Args &...args)
+void logCall(const char *name, const Args &...args)
 {
     if (!thread().log) [[likely]]
         return;
@@ -100,7 +100,7 @@ bool recorded(const char *name, const Args &...args)
     if (!thread().watched) [[likely]]
         return false;
 
-    noted(name, args...);
+    logCall(name, args...);
     if (!thread().object)
         return false;
     thread().commands.push_back([=] { Call(args...); });

@@ -48,7 +48,7 @@ void color(int index)
 
 int getcolor()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? static_cast<int>(window->current().colour[0]) : 0;
 }
@@ -61,7 +61,7 @@ void RGBcolor(short red, short green, short blue)
 
 void gRGBcolor(short *red, short *green, short *blue)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     split(window ? window->current().colour[1] : 0, red, green, blue);
 }
@@ -112,7 +112,7 @@ void writemask(int mask)
 
 int getwritemask()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? static_cast<int>(window->current().mask[0]) : 0;
 }
@@ -125,7 +125,7 @@ void RGBwritemask(short red, short green, short blue)
 
 void gRGBmask(short *red, short *green, short *blue)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     split(window ? window->current().mask[1] : 0, red, green, blue);
 }
@@ -150,7 +150,7 @@ static uint32_t *mapEntry(const LockedWindow &window, int index)
 
 void mapcolor(int index, short red, short green, short blue)
 {
-    noted(__func__, index, red, green, blue);
+    logCall(__func__, index, red, green, blue);
     const LockedWindow window;
     if (uint32_t *entry = mapEntry(window, index)) {
         *entry = word(red, green, blue);
@@ -160,7 +160,7 @@ void mapcolor(int index, short red, short green, short blue)
 
 void getmcolor(int index, short *red, short *green, short *blue)
 {
-    noted(__func__, index);
+    logCall(__func__, index);
     const LockedWindow window;
     const uint32_t *entry = mapEntry(window, index);
     split(entry ? *entry : 0, red, green, blue);

@@ -92,7 +92,7 @@ void Extent::add(const Window &window, const Points &points, int margin)
 
 unsigned changes()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     if (!window)
         return 0;

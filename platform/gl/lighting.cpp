@@ -51,7 +51,7 @@ static void makeGloss(Material &material)
 
 void lmdef(int kind, int number, int count, const float *properties)
 {
-    noted(__func__, kind, number, count, std::vector<float>(properties, properties + std::max(count, 0)));
+    logCall(__func__, kind, number, count, std::vector<float>(properties, properties + std::max(count, 0)));
     const LockedWindow window;
     if (!window)
         return;

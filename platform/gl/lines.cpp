@@ -455,7 +455,7 @@ void continueLine(Window &window, const Vertex &from, const Vertex &to, bool fir
 
 void deflinestyle(int number, int bits)
 {
-    noted(__func__, number, bits);
+    logCall(__func__, number, bits);
     const auto lock = lockScreen();
     if (number)
         screen().lineStyles[number] = static_cast<uint16_t>(bits);
@@ -471,7 +471,7 @@ void setlinestyle(int number)
 
 int getlstyle()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? window->lineStyle : 0;
 }
@@ -486,7 +486,7 @@ void linewidth(int pixels)
 
 int getlwidth()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? window->lineWidth : 0;
 }

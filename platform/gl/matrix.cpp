@@ -30,7 +30,7 @@ void mmode(int mode)
 
 int getmmode()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? window->matrixMode : 0;
 }
@@ -76,7 +76,7 @@ void loadmatrix(const float matrix[4][4])
 
 void getmatrix(float matrix[4][4])
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     const Matrix top = window ? window->top() : IDENTITY;
     std::memcpy(matrix, top.m, sizeof top.m);
@@ -234,7 +234,7 @@ static void storeBox(const Box &box, short *left, short *right, short *bottom, s
 
 void getviewport(short *left, short *right, short *bottom, short *top)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     storeBox(window ? window->viewport : Box{0, 0, 0, 0}, left, right, bottom, top);
 }
@@ -274,7 +274,7 @@ void scrmask(int left, int right, int bottom, int top)
 
 void getscrmask(short *left, short *right, short *bottom, short *top)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     storeBox(window ? window->clip : Box{0, 0, 0, 0}, left, right, bottom, top);
 }

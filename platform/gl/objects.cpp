@@ -9,7 +9,7 @@ using Commands = std::shared_ptr<const std::vector<Command>>;
 
 int genobj()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     auto &objects = screen().objects;
     const int number = objects.empty() ? 1 : objects.rbegin()->first + 1;
@@ -19,7 +19,7 @@ int genobj()
 
 void makeobj(int object)
 {
-    noted(__func__, object);
+    logCall(__func__, object);
     Thread &own = thread();
     if (own.object)
         wrongUse("an object is made while another is open");
@@ -30,7 +30,7 @@ void makeobj(int object)
 
 void closeobj()
 {
-    noted(__func__);
+    logCall(__func__);
     Thread &own = thread();
     if (!own.object)
         return wrongUse("closeobj without a makeobj");
@@ -77,7 +77,7 @@ void callobj(int object)
 
 void delobj(int object)
 {
-    noted(__func__, object);
+    logCall(__func__, object);
     const auto lock = lockScreen();
     screen().objects.erase(object);
 }
@@ -85,7 +85,7 @@ void delobj(int object)
 // Calls the object on a temporary canvas, then uses the canvas's matrices and viewport.
 void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, float *y2, float *z2)
 {
-    noted(__func__, object, x, y);
+    logCall(__func__, object, x, y);
     for (float *value : {x1, y1, z1, x2, y2, z2})
         *value = 0;
     int width, height, before;

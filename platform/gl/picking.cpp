@@ -62,25 +62,25 @@ static int endPicking()
 
 void gselect(short *buffer, int size)
 {
-    noted(__func__, size);
+    logCall(__func__, size);
     beginPicking(buffer, size, /*pixels=*/0);
 }
 
 int endselect(short *)
 {
-    noted(__func__);
+    logCall(__func__);
     return endPicking();
 }
 
 void pick(short *buffer, int size, int pixels)
 {
-    noted(__func__, size);
+    logCall(__func__, size);
     beginPicking(buffer, size, pixels);
 }
 
 int endpick(short *)
 {
-    noted(__func__);
+    logCall(__func__);
     return endPicking();
 }
 

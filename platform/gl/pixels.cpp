@@ -53,7 +53,7 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
 
 void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 {
-    noted(__func__, x1, y1, x2, y2);
+    logCall(__func__, x1, y1, x2, y2);
     const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
         return;
@@ -63,7 +63,7 @@ void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 
 void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 {
-    noted(__func__, x1, y1, x2, y2);
+    logCall(__func__, x1, y1, x2, y2);
     const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
         return;
@@ -75,7 +75,7 @@ void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
-    noted(__func__, x1, y1, x2, y2);
+    logCall(__func__, x1, y1, x2, y2);
     catchUp();
     const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
@@ -123,7 +123,7 @@ void rectzoom(float x, float y)
 
 void readsource(int source)
 {
-    noted(__func__, source);
+    logCall(__func__, source);
     if (const LockedWindow window; window)
         window->readFront = source != READ_DRAWN;
 }

@@ -290,21 +290,21 @@ bool queueEmpty()
 
 void qdevice(int device)
 {
-    noted(__func__, device);
+    logCall(__func__, device);
     const auto lock = lockScreen();
     input.queued.insert(device);
 }
 
 void unqdevice(int device)
 {
-    noted(__func__, device);
+    logCall(__func__, device);
     const auto lock = lockScreen();
     input.queued.erase(device);
 }
 
 void tie(int button, int valuator1, int valuator2)
 {
-    noted(__func__, button, valuator1, valuator2);
+    logCall(__func__, button, valuator1, valuator2);
     const auto lock = lockScreen();
     if (valuator1 || valuator2)
         input.ties[button] = {valuator1, valuator2};
@@ -314,7 +314,7 @@ void tie(int button, int valuator1, int valuator2)
 
 void qenter(int device, int value)
 {
-    noted(__func__, device, value);
+    logCall(__func__, device, value);
     const auto lock = lockScreen();
     input.posted.push_back({device, value});
     wakeDisplay();
@@ -322,7 +322,7 @@ void qenter(int device, int value)
 
 void qreset()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     handleReports();
     input.posted.clear();
@@ -358,7 +358,7 @@ void catchUp()
 
 int qread(short *value)
 {
-    noted(__func__);
+    logCall(__func__);
     auto lock = lockScreen();
     fillQueue();
     if (queueEmpty()) {
@@ -406,7 +406,7 @@ static void beginQuery()
 
 int qtest()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     beginQuery();
     fillQueue();
@@ -428,7 +428,7 @@ std::vector<QueueEntry> waiting()
 
 int qcontrol(int command, int inCount, const short *in, int outCount, short *out)
 {
-    noted(__func__, command);
+    logCall(__func__, command);
     const auto lock = lockScreen();
     short *values = command == QC_GETKEYWARP || command == QC_SETKEYWARP       ? input.keyRepeat
                     : command == QC_GETMOUSEWARP || command == QC_SETMOUSEWARP ? input.mouseWarp
@@ -459,7 +459,7 @@ static void notePositionRead()
 
 int getbutton(int device)
 {
-    noted(__func__, device);
+    logCall(__func__, device);
     const auto lock = lockScreen();
     beginQuery();
     if (isDown(device))
@@ -470,7 +470,7 @@ int getbutton(int device)
 
 int getvaluator(int device)
 {
-    noted(__func__, device);
+    logCall(__func__, device);
     const auto lock = lockScreen();
     // Callers query x and y one after the other and mean one position. So the pointer doesn't move in between, or quick
     // strokes would get corners.
@@ -486,7 +486,7 @@ int getvaluator(int device)
 
 void getdev(int count, const short *devices, short *values)
 {
-    noted(__func__, count);
+    logCall(__func__, count);
     const auto lock = lockScreen();
     beginQuery();
     if (std::any_of(devices, devices + count, [](short device) { return isDown(device); }))
@@ -503,7 +503,7 @@ void getdev(int count, const short *devices, short *values)
 
 void setvaluator(int device, int value, int min, int max)
 {
-    noted(__func__, device, value, min, max);
+    logCall(__func__, device, value, min, max);
     const auto lock = lockScreen();
     const int axis = device == input.attached[0] || device == MOUSEX   ? 0
                      : device == input.attached[1] || device == MOUSEY ? 1
@@ -520,7 +520,7 @@ void setvaluator(int device, int value, int min, int max)
 
 void attachcursor(int valuator1, int valuator2)
 {
-    noted(__func__, valuator1, valuator2);
+    logCall(__func__, valuator1, valuator2);
     const auto lock = lockScreen();
     input.attached[0] = valuator1;
     input.attached[1] = valuator2;
@@ -528,14 +528,14 @@ void attachcursor(int valuator1, int valuator2)
 
 void setbell(int loudness)
 {
-    noted(__func__, loudness);
+    logCall(__func__, loudness);
     const auto lock = lockScreen();
     input.bell = loudness;
 }
 
 void ringbell()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     if (input.bell)
         bellOnDisplay(input.bell);

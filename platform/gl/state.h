@@ -296,7 +296,7 @@ class LockedWindow
     Window *window;
 };
 
-// For calls that change where or how pixels are written.
+// For calls that change where or how pixels are written: what was prepared for drawing is marked as stale.
 class RestyledWindow : public LockedWindow
 {
   public:

@@ -9,7 +9,7 @@ namespace gl
 
 void defpattern(int number, int size, const uint16_t *rows)
 {
-    noted(__func__, number, size);
+    logCall(__func__, number, size);
     const auto lock = lockScreen();
     if (size != 16 || !rows)
         return wrongUse("a pattern that is not 16 x 16");
@@ -30,14 +30,14 @@ void setpattern(int number)
 
 void curstype(int type)
 {
-    noted(__func__, type);
+    logCall(__func__, type);
     const auto lock = lockScreen();
     screen().cursorSize = type == CURSOR_32 ? 32 : 16;
 }
 
 void defcursor(int number, const uint16_t *rows)
 {
-    noted(__func__, number);
+    logCall(__func__, number);
     const auto lock = lockScreen();
     if (!rows)
         return;
@@ -49,7 +49,7 @@ void defcursor(int number, const uint16_t *rows)
 
 void curorigin(int number, int x, int y)
 {
-    noted(__func__, number, x, y);
+    logCall(__func__, number, x, y);
     const auto lock = lockScreen();
     screen().cursors[number].x = x;
     screen().cursors[number].y = y;
@@ -58,7 +58,7 @@ void curorigin(int number, int x, int y)
 
 void setcursor(int number, int unused1, int unused2)
 {
-    noted(__func__, number, unused1, unused2);
+    logCall(__func__, number, unused1, unused2);
     if (const LockedWindow window; window) {
         window->cursor = number;
         cursorChanged();
@@ -75,13 +75,13 @@ static void showCursor(bool on)
 
 void curson()
 {
-    noted(__func__);
+    logCall(__func__);
     showCursor(true);
 }
 
 void cursoff()
 {
-    noted(__func__);
+    logCall(__func__);
     showCursor(false);
 }
 

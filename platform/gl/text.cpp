@@ -12,7 +12,7 @@ namespace gl
 
 void defrasterfont(int number, int height, int count, const Fontchar *glyphs, int words, const short *raster)
 {
-    noted(__func__, number, height, count, words);
+    logCall(__func__, number, height, count, words);
     const auto lock = lockScreen();
     if (number < 0 || count < 0 || words < 0 || (count && !glyphs) || (words && !raster))
         return wrongUse("a font that is not understood");
@@ -47,7 +47,7 @@ void font(int number)
 
 int getfont()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? window->font : 0;
 }
@@ -72,7 +72,7 @@ static size_t nextCode(const char *&text)
 
 int strwidth(const char *text)
 {
-    noted(__func__, text);
+    logCall(__func__, text);
     const LockedWindow window;
     const Font &font = fontOf(window);
     int width = 0;
@@ -85,14 +85,14 @@ int strwidth(const char *text)
 
 int getheight()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return fontOf(window).height;
 }
 
 int getdescender()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return fontOf(window).descender;
 }
@@ -115,7 +115,7 @@ static void setPosition(float x, float y, float z)
 
 bool textPosition(int *x, int *y)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     if (!window || !window->textPlaced)
         return false;

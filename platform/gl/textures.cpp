@@ -25,7 +25,7 @@ static std::vector<uint32_t> toWords(int components, size_t count, const void *p
 void texdef2d(int number, int components, int width, int height, const void *pixels, int unused,
               const float *properties)
 {
-    noted(__func__, number, components, width, height);
+    logCall(__func__, number, components, width, height);
     (void)unused;
     const RestyledWindow window;
     if (!window)
@@ -73,7 +73,7 @@ void texround(float s, float t)
 
 void tevdef(int number, int unused, const float *properties)
 {
-    noted(__func__, number, unused, properties ? properties[0] : 0);
+    logCall(__func__, number, unused, properties ? properties[0] : 0);
     if (const RestyledWindow window; window)
         window->decals[number] = properties && static_cast<int>(properties[0]) == TV_DECAL;
 }

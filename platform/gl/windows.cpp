@@ -109,7 +109,7 @@ static void findPreferredPlace(int defaultWidth, int defaultHeight, int areaWidt
 
 int winopen(const char *title)
 {
-    noted(__func__, title);
+    logCall(__func__, title);
     const auto lock = lockScreen();
     int x, y, width, height;
     findPreferredPlace(/*defaultWidth=*/640, /*defaultHeight=*/512, screen().width, screen().height, x, y,
@@ -129,7 +129,7 @@ int winopen(const char *title)
 
 int swinopen(int parentNumber)
 {
-    noted(__func__, parentNumber);
+    logCall(__func__, parentNumber);
     const auto lock = lockScreen();
     Window *parent = screen().find(parentNumber);
     if (!parent) {
@@ -160,7 +160,7 @@ std::vector<int> childwindows(int parent)
 
 int canvas(int width, int height)
 {
-    noted(__func__, width, height);
+    logCall(__func__, width, height);
     const auto lock = lockScreen();
     Window *window = openWindow(/*parent=*/0, 0, 0, width, height);
     if (!window)
@@ -172,7 +172,7 @@ int canvas(int width, int height)
 
 void prefposition(int x1, int x2, int y1, int y2)
 {
-    noted(__func__, x1, x2, y1, y2);
+    logCall(__func__, x1, x2, y1, y2);
     const auto lock = lockScreen();
     auto &next = screen().next;
     next.placed = true;
@@ -184,7 +184,7 @@ void prefposition(int x1, int x2, int y1, int y2)
 
 void prefsize(int width, int height)
 {
-    noted(__func__, width, height);
+    logCall(__func__, width, height);
     const auto lock = lockScreen();
     screen().next.width = std::max(width, 1);
     screen().next.height = std::max(height, 1);
@@ -192,14 +192,14 @@ void prefsize(int width, int height)
 
 void noborder()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     screen().next.border = false;
 }
 
 void noport()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     screen().next.port = false;
 }
@@ -230,7 +230,7 @@ static void closeWindow(int number)
 
 void winclose(int win)
 {
-    noted(__func__, win);
+    logCall(__func__, win);
     const auto lock = lockScreen();
     closeWindow(win);
     showScreen();
@@ -238,7 +238,7 @@ void winclose(int win)
 
 void gexit()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     while (!screen().windows.empty())
         closeWindow(screen().windows.begin()->first);
@@ -247,7 +247,7 @@ void gexit()
 
 void winset(int win)
 {
-    noted(__func__, win);
+    logCall(__func__, win);
     const LockedWindow present; // settles an open shape, which still belongs to the former window
     Thread &own = thread();
     if (win == own.window || (win && !screen().find(win)))
@@ -260,14 +260,14 @@ void winset(int win)
 
 int winget()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     return window ? window->number : 0;
 }
 
 void winposition(int x1, int x2, int y1, int y2)
 {
-    noted(__func__, x1, x2, y1, y2);
+    logCall(__func__, x1, x2, y1, y2);
     const FlushedWindow window;
     if (!window)
         return;
@@ -287,7 +287,7 @@ void winposition(int x1, int x2, int y1, int y2)
 
 void winmove(int x, int y)
 {
-    noted(__func__, x, y);
+    logCall(__func__, x, y);
     const FlushedWindow window;
     if (!window)
         return;
@@ -309,19 +309,19 @@ static void restack(bool top)
 
 void winpop()
 {
-    noted(__func__);
+    logCall(__func__);
     restack(/*top=*/true);
 }
 
 void winpush()
 {
-    noted(__func__);
+    logCall(__func__);
     restack(/*top=*/false);
 }
 
 void wintitle(const char *title)
 {
-    noted(__func__, title);
+    logCall(__func__, title);
     if (const FlushedWindow window; window) {
         window->title = title ? title : "";
         screen().changeAll();
@@ -330,7 +330,7 @@ void wintitle(const char *title)
 
 void getorigin(int *x, int *y)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     int left = 0, bottom = 0;
     if (window)
@@ -341,7 +341,7 @@ void getorigin(int *x, int *y)
 
 void getsize(int *width, int *height)
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     *width = window ? window->width : 0;
     *height = window ? window->height : 0;
@@ -373,7 +373,7 @@ void screenspace()
 
 int detail()
 {
-    noted(__func__);
+    logCall(__func__);
     const auto lock = lockScreen();
     return screen().detail;
 }
@@ -381,7 +381,7 @@ int detail()
 // Existing pixels are kept, each as a block of smaller ones.
 void everypixel(FineLines lines)
 {
-    noted(__func__);
+    logCall(__func__);
     const FlushedWindow window;
     const int detail = screen().detail;
     if (!window)
@@ -431,7 +431,7 @@ static Image imageOf(int win)
 
 Image image(int win)
 {
-    noted(__func__, win);
+    logCall(__func__, win);
     catchUp();
     const LockedWindow present;
     return imageOf(win);
@@ -439,7 +439,7 @@ Image image(int win)
 
 int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
-    noted(__func__, x1, y1, x2, y2);
+    logCall(__func__, x1, y1, x2, y2);
     catchUp();
     const LockedWindow present;
     const Image seen = imageOf(0);
@@ -457,7 +457,7 @@ int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
 
 static void configure(const char *name, const std::function<void(Window &)> &change)
 {
-    noted(name);
+    logCall(name);
     if (const LockedWindow window; window)
         change(*window);
 }
@@ -484,7 +484,7 @@ void doublebuffer()
 
 void gconfig()
 {
-    noted(__func__);
+    logCall(__func__);
     const FlushedWindow window;
     if (!window)
         return;
@@ -505,61 +505,61 @@ void gconfig()
 // Planes and buffers always exist, whatever a program asks for.
 void overlay(int planes)
 {
-    noted(__func__, planes);
+    logCall(__func__, planes);
 }
 void zbsize(int bits)
 {
-    noted(__func__, bits);
+    logCall(__func__, bits);
 }
 void stensize(int bits)
 {
-    noted(__func__, bits);
+    logCall(__func__, bits);
 }
 void acsize(int bits)
 {
-    noted(__func__, bits);
+    logCall(__func__, bits);
 }
 void mssize(int samples, int zBits, int stencilBits)
 {
-    noted(__func__, samples, zBits, stencilBits);
+    logCall(__func__, samples, zBits, stencilBits);
 }
 void glcompat(int mode, int value)
 {
-    noted(__func__, mode, value);
+    logCall(__func__, mode, value);
 }
 void foreground()
 {
-    noted(__func__);
+    logCall(__func__);
 }
 void subpixel(int on)
 {
-    noted(__func__, on);
+    logCall(__func__, on);
 }
 void concave(int on)
 {
-    noted(__func__, on);
+    logCall(__func__, on);
 }
 void multisample(int on)
 {
-    noted(__func__, on);
+    logCall(__func__, on);
 }
 int getmultisample()
 {
-    noted(__func__);
+    logCall(__func__);
     return 0;
 }
 void minsize(int width, int height)
 {
-    noted(__func__, width, height);
+    logCall(__func__, width, height);
 }
 void maxsize(int width, int height)
 {
-    noted(__func__, width, height);
+    logCall(__func__, width, height);
 }
 
 int getdisplaymode()
 {
-    noted(__func__);
+    logCall(__func__);
     const LockedWindow window;
     if (!window)
         return 0;
@@ -570,7 +570,7 @@ int getdisplaymode()
 
 int getgdesc(int question)
 {
-    noted(__func__, question);
+    logCall(__func__, question);
     switch (question) {
     case GD_XPMAX:
         return screen().width;
@@ -600,7 +600,7 @@ int getgdesc(int question)
 
 int getgconfig(int question)
 {
-    noted(__func__, question);
+    logCall(__func__, question);
     switch (question) {
     case GC_ZMAX:
     case GC_MS_ZMAX:
@@ -614,7 +614,7 @@ int getgconfig(int question)
 
 int gversion(char *version)
 {
-    noted(__func__);
+    logCall(__func__);
     std::strcpy(version, "SOFT-1.0");
     return 0;
 }

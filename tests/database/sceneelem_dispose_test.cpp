@@ -48,9 +48,11 @@ TEST_F(DisposeElement, AMaterialComesOffAllItsModels)
     __VN_Material *red = newMaterial("red"), *blue = newMaterial("blue");
     give(one, {red, blue});
     give(two, {blue});
-    EXPECT_EQ(0, VN_edDisposeMaterial(red, 1)); // refused: polygons without a material of their own show this one
+    // Refused: polygons without a material of their own show this one
+    EXPECT_EQ(0, VN_edDisposeMaterial(red, /*freeIt=*/1));
+    // Materials got a number when they came into the scene
     EXPECT_EQ("red1 blue1", names(VN_CHAP_MATERIALS));
-    EXPECT_EQ(1, VN_edDisposeMaterial(blue, 1));
+    EXPECT_EQ(1, VN_edDisposeMaterial(blue, /*freeIt=*/1));
     EXPECT_EQ("red1 -", names(VN_CHAP_MATERIALS));
     EXPECT_EQ(1, one->nbMtrl);
     EXPECT_EQ(0, two->nbMtrl);

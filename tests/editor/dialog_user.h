@@ -40,6 +40,11 @@ class DialogUser
     };
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
+    // Types into one item, then clicks another
+    static Action typedThen(int item, const std::string &text, int clicked)
+    {
+        return {clicked, -1, text, item};
+    }
     static Action added(int item, int row) { return {.item = item, .row = row, .isAdded = true}; }
     // Clicks each check box and radio button of a dialog, and types something into each field. `last` ends the dialog
     static std::deque<Action> eachControl(int dialog, int last)
@@ -58,7 +63,7 @@ class DialogUser
     }
     std::deque<std::deque<Action>> dialogs; // a row of actions for each dialog that opens
     std::deque<int> answers;                // buttons pressed in questions, from 0
-    bool stays = false;                     // reads messages, too, after the last action
+    bool readsMessages = false;             // also after the last action
     // Tells what the views show while a dialog is open, such as the shape that it gives to a model. It is compared with
     // the accepted text
     std::function<std::string()> inViews;
@@ -83,9 +88,9 @@ class DialogUser
         VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(),
                            /*verbose=*/1); // into the colour map of this screen
         VN_initEvent();
-        gl::simulateUser(
-            gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
-                       [this] { return act(); }});
+        gl::simulateUser(gl::Person{
+            [this] { return readsMessages || !actions.empty() || !dialogs.empty() || !answers.empty(); },
+            [this] { return act(); }});
     }
     void end()
     {

@@ -119,7 +119,7 @@ void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *ol
     });
     vn_anyCurve(dict, elem, [&](fcurve *curve) {
         if (*curve->name) // only curves that were in the curve editor have a name
-            VN_getFcurveDname(curve, name);
+            VN_getFcurveDname(curve, name); // writes curve->name
         return false;
     });
 }

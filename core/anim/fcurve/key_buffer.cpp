@@ -58,9 +58,9 @@ int vn_pasteFkeyToBuffer(fcurve *fcv, float time)
 
 static std::unordered_map<int, VN_Fcvkey> keyOfType; // the owner of a key is the curve that it comes from
 
-// Visits the curves of the object, but not those of render settings and effects.
+// Visits the curves of the object, but not those of render settings and effects. Returns the sum of the results.
 template <class Visit>
-static int countOwnCurves(const __VN_Elem *elem, Visit visit)
+static int visitOwnCurves(const __VN_Elem *elem, Visit visit)
 {
     int count = 0;
     if (VN_ElemDict *dict = vn_currentDict(); dict && elem)
@@ -77,7 +77,7 @@ static int countOwnCurves(const __VN_Elem *elem, Visit visit)
 static int copyKeys(const __VN_Elem *elem, float time, bool cut)
 {
     const int frame = VN_secToFrame(time); // keys can lie between frames, for instance after "Timing"
-    return countOwnCurves(elem, [=](fcurve *fcv) {
+    return visitOwnCurves(elem, [=](fcurve *fcv) {
         keyOfType.erase(fcv->type);
         const VN_Fcvkey *nearest = nullptr;
         for (const VN_Fcvkey *key = fcv->keys; key != fcv->keys + fcv->nbKeys; ++key)
@@ -95,7 +95,7 @@ static int copyKeys(const __VN_Elem *elem, float time, bool cut)
 
 static int pasteKeys(const __VN_Elem *elem, float time)
 {
-    return countOwnCurves(elem, [=](fcurve *fcv) {
+    return visitOwnCurves(elem, [=](fcurve *fcv) {
         const auto entry = keyOfType.find(fcv->type);
         VN_Fcvkey *key = entry != keyOfType.end() ? VN_fkeyCopy(&entry->second) : nullptr;
         if (!key)

@@ -1,4 +1,5 @@
-// Keys of path curves that are linked to points of the path, and are updated when the path is edited.
+// Keys of path curves that are linked to points of the path, and are updated when the path is edited. `path` of a
+// spline and `pathKeys` of a NURBS curve tell whether there are such keys.
 
 #include "core/anim/path.h"
 

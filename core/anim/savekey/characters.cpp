@@ -59,6 +59,7 @@ void VN_dopeFcvTableSet(int value)
 
 void VN_setDopFcvTableFromDopeMode()
 {
+    // VN_dopeFcvTable and the table of the attribute dictionary get the same types.
     VN_dopeFcvTableSet(0);
     VN_fcvTableSet(VN_NO_TYPES);
     for (const auto &kind : kinds) {
@@ -70,13 +71,13 @@ void VN_setDopFcvTableFromDopeMode()
     }
 }
 
-void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b, float c)
+void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float v1, float v2, float v3)
 {
     for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         for (__VN_Elem *elem : vn_liveElements(list))
             if (elem->data && elem->workFlag)
-                VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, oper, nullptr, a, b, c);
+                VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, oper, nullptr, v1, v2, v3);
     }
 }
 
@@ -115,7 +116,7 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
     }
 
     cycle.eachFrame([&](int cycleFrame, bool byPartner) {
-        const TemporaryValue isCopy(VN_keyTypePropagMode, cycleFrame != frame);
+        const TemporaryValue marksAsPropagated(VN_keyTypePropagMode, cycleFrame != frame);
         keyAt(byPartner ? cycle.partner : model, cycleFrame, remove);
     });
 }

@@ -11,7 +11,8 @@
 struct vn_MadeSurface {
     std::vector<VN_Dvector> positions; // positions by vertex
     std::vector<VN_Polygon> polygons;
-    std::vector<int32_t> edges; // by corner; a value of the maker's choice
+    std::vector<int32_t>
+        sources; // by corner: where its edge comes from, as a number that the maker understands
 
     vn_MadeSurface() = default;
     vn_MadeSurface(const vn_MadeSurface &) = delete;

@@ -22,7 +22,7 @@ static VN_Node cornerOf(const edge_list *edgeNode, int vertex)
 namespace
 {
 struct Surface : vn_MadeSurface {
-    std::vector<const edge_list *> nodes; // `edges` holds indexes into this array
+    std::vector<const edge_list *> nodes; // `sources` holds indexes into this array
     std::vector<bool> isShared;           // by vertex
 
     void add(const csg_face *face)
@@ -42,7 +42,7 @@ struct Surface : vn_MadeSurface {
         for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next) {
             if (contour != face->contours) {
                 polygon.nodes[polygon.nbNodes++].vertex = -1;
-                edges.push_back(-1);
+                sources.push_back(-1);
             }
             vn_eachNode(contour->edges, [&](const edge_list *node) {
                 VN_BoolVertex *vertex = vn_startOf(node);
@@ -51,7 +51,7 @@ struct Surface : vn_MadeSurface {
                     isShared.push_back(vertex->isShared);
                 }
                 polygon.nodes[polygon.nbNodes++] = cornerOf(node, vertex->mark);
-                edges.push_back(int32_t(nodes.size()));
+                sources.push_back(int32_t(nodes.size()));
                 nodes.push_back(node);
             });
         }
@@ -69,7 +69,7 @@ static void markEdges(VN_Mesh *mesh, const Surface &surface)
             if (!number)
                 continue;
             VN_Edge &edge = vn_meshEdge(mesh, number);
-            const VN_BoolEdge &from = *surface.nodes[size_t(surface.edges[corner])]->edge;
+            const VN_BoolEdge &from = *surface.nodes[size_t(surface.sources[corner])]->edge;
             if (edge.polygon1 != -1 && edge.polygon2 != -1 && from.face[0] && from.face[1] &&
                 from.face[0]->operand != from.face[1]->operand)
                 edge.flags = VN_EDGE_HARD_BY_HAND;
@@ -109,7 +109,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
     mesh->creaseAngle = like->creaseAngle;
     mesh->creaseCos = like->creaseCos;
     mesh->flags = like->flags & 0xff; // without the flags for normals that are still to be computed
-    const int answer = VN_meshUpdateNodes(mesh.get(), VN_KEEP_CORNER_NORMALS);
+    const int answer = VN_meshUpdateNodes(mesh.get(), VN_KEEP_CORNER_NORMALS); // also makes the edges
     markEdges(mesh.get(), surface);
     *result = mesh.release();
     return answer;

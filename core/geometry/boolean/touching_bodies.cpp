@@ -227,8 +227,8 @@ class BodySeparator
             polygon.nodes = nodes;
             ++polygon.nbNodes;
             const auto edge =
-                made.edges.begin() + ptrdiff_t(firstEdge[size_t(insertion.polygon)]) + insertion.from;
-            made.edges.insert(edge, int32_t(*edge));
+                made.sources.begin() + ptrdiff_t(firstEdge[size_t(insertion.polygon)]) + insertion.from;
+            made.sources.insert(edge, int32_t(*edge));
         }
     }
 

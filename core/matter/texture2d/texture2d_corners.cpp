@@ -141,7 +141,7 @@ static void forBareSons(const __VN_Model *model, Visit visit)
 void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material)
 {
     VN_Mesh *mesh = firstShape(model);
-    float *values = mesh ? VN_meshGetUVTextureProjection(model, texture, /*working=*/1) : nullptr;
+    float *values = mesh ? VN_meshGetUVTextureProjection(model, texture, /*ofWorkingCopy=*/1) : nullptr;
     if (!values)
         return;
 

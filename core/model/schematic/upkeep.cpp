@@ -80,6 +80,12 @@ static Pending &pendingOf(VN_ElemDict *dict)
     return pending;
 }
 
+// Has the next update look at all trees, even if none of them is known to have changed
+static void requestUpdate(VN_ElemDict *dict)
+{
+    pendingOf(dict);
+}
+
 void vn_schematicForget()
 {
     pending = {};
@@ -291,7 +297,7 @@ void vn_schematicUpdate()
 void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict)
 {
     if (dict)
-        pendingOf(dict);
+        requestUpdate(dict);
 }
 
 void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds)
@@ -380,7 +386,7 @@ int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem 
     case VN_SCHEMATIC_LINKED:
         if (VN_glbSchem.update)
             pendingOf(dict).changed.insert(elem);
-        pendingOf(dict);
+        requestUpdate(dict);
         return 1;
     case VN_SCHEMATIC_CUT:
         if (Pending &work = pendingOf(dict); VN_glbSchem.update)
@@ -418,6 +424,7 @@ static const int32_t *defaultColour(const __VN_GrafNode *node)
     }
 }
 
+// The colour of a node also contains the one that it has while it is selected: VN_select7WM.
 bool vn_hasDefaultColour(const __VN_GrafNode *node)
 {
     const int32_t *colour = defaultColour(node);

@@ -176,6 +176,7 @@ void VN_setCamera(VN_Camera *camera)
     show(dialog, camera);
     int item = 0;
     {
+        // Lens shaders are settings of the render, not of this camera.
         vn_ShaderList shaders(dialog, shaderItems, &VN_defaultControl.tracer.mrlenshd,
                               &VN_defaultControl.tracer.mrnlnshd, VN_CHAP_CAMERA_SHADERS);
         VN_dialogDraw(dialog);

@@ -170,7 +170,7 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
     VN_setTexed(dialog, NAME, work->name);
     VN_setTexed(dialog, PICTURE, work->picName);
     show();
-    showPicture(/*again=*/true);
+    showPicture(/*force=*/true);
     for (const vn_RecordField &field : fields)
         follower.follow(field.item);
 }
@@ -255,8 +255,8 @@ void vn_Texture2DPage::showShader()
     VN_udfUiHandleAction(dialog, &shader, /*count=*/1, /*item=*/-1);
 }
 
-// Updates the crop box in the view from the typed numbers.
-void vn_Texture2DPage::bindCrop(bool isDrawn)
+// Sets the crop box in the view and the texture's crop from the typed numbers.
+void vn_Texture2DPage::setCropFromNumbers(bool isDrawn)
 {
     const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
     vn_bindCrop(view, work, dialog, isDrawn && vn_isOpen(dialog) && viewMode == VN_CROPVIEW_WHOLE);
@@ -271,11 +271,12 @@ void vn_Texture2DPage::showCrop(bool isDrawn)
                           height - 1 - work->cropV[0]};
     for (int i = 0; i < 4; ++i)
         VN_setTexed(dialog, cropItems[i], std::to_string(work->cropOn ? window[i] : wholePicture[i]).c_str());
-    bindCrop(isDrawn);
+    setCropFromNumbers(isDrawn);
 }
 
-// Loads the picture into the view, or a replacement if it can't be read. Returns true for the picture itself.
-bool vn_Texture2DPage::loadPicture(bool again)
+// Loads the picture into the view, or a replacement if it can't be read. force false: not if the view has it already.
+// Returns true for the picture itself.
+bool vn_Texture2DPage::loadPicture(bool force)
 {
     enum : int { NOTHING, FOUND };
     if (!hasPicture() || !vn_itemIsOn(dialog, SHOWS_PICTURE)) {
@@ -291,7 +292,7 @@ bool vn_Texture2DPage::loadPicture(bool again)
         return false;
     }
     const std::string path = vn_picturePath(work->fileName);
-    const int shown = vn_cropViewNewPicture(view, path.c_str(), again);
+    const int shown = vn_cropViewNewPicture(view, path.c_str(), force);
     if (shown == NOTHING)
         VN_displayStatusError(" The texture file is not readable.");
     else
@@ -299,9 +300,9 @@ bool vn_Texture2DPage::loadPicture(bool again)
     return shown == FOUND;
 }
 
-void vn_Texture2DPage::showPicture(bool again)
+void vn_Texture2DPage::showPicture(bool force)
 {
-    isFound = loadPicture(again);
+    isFound = loadPicture(force);
     if (isFound) {
         if (!view->picture->alpha && work->masking == ALPHA)
             work->masking = NO_MASK;
@@ -360,7 +361,7 @@ void vn_Texture2DPage::store()
     VN_txt2dSetWrap(surface, work);
     VN_updTxt2dEffects(work);
     if (isFound && viewMode == VN_CROPVIEW_WHOLE)
-        bindCrop(true);
+        setCropFromNumbers(true);
 }
 
 bool vn_Texture2DPage::storeNames()
@@ -384,7 +385,7 @@ void vn_Texture2DPage::choosePicture(const std::string &chosen)
     work->cropOn = 0;
     isChosen = true;
     VN_setTexed(dialog, PICTURE, work->picName);
-    showPicture(/*again=*/true);
+    showPicture(/*force=*/true);
 }
 
 // The user chooses a picture. Those in the texture directory are stored without their path. Scripts and pictures in
@@ -440,16 +441,17 @@ void vn_Texture2DPage::save()
 
 // ---- Commands
 
-void vn_Texture2DPage::chooseMethod(int former)
+// Reflection maps have shaders of another kind. Deletes a shader that no longer fits, or returns to the former method.
+void vn_Texture2DPage::askIfShaderMisfits(int formerMethod)
 {
-    const bool reflected = former == VN_T2D_TRACED_REFLECTION || former == VN_T2D_REFLECTION;
+    const bool reflected = formerMethod == VN_T2D_TRACED_REFLECTION || formerMethod == VN_T2D_REFLECTION;
     if (!work->shader || isReflection(*work) == reflected)
         return;
     if (vn_dialogAskLoss("Incompatible shader types.", "Delete shader anyway ?", "", "Yes", "No") == 0) {
         VN_udfDispose(std::exchange(work->shader, nullptr));
         displayStatusWarning("Incompatible shader types. Deleted.");
     } else {
-        work->method = int16_t(former);
+        work->method = int16_t(formerMethod);
     }
 }
 
@@ -460,14 +462,14 @@ void vn_Texture2DPage::drag()
     const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
     VN_Irect crop = {};
     vn_cropViewEventHandler(view, &crop, dialog, /*inCropDialog=*/0);
-    bindCrop(true);
+    setCropFromNumbers(true);
 }
 
 // Paints on a copy, which can come back with another picture.
 void vn_Texture2DPage::paint()
 {
     __VN_LclMap *painted = VN_textureCopy(work);
-    if (painted && VN_paint(model, painted, source, VN_globalTextures, !source) == 1)
+    if (painted && VN_paint(model, painted, source, VN_globalTextures, /*attach=*/!source) == 1)
         replace(painted);
     VN_txt2dDispose(nullptr, &painted);
 }
@@ -495,12 +497,12 @@ bool vn_Texture2DPage::handle(int item)
     if (picture != (work->picName ? work->picName : ""))
         choosePicture(picture);
     else if (work->anim != VN_T2D_STILL && frame != shownFrame)
-        showPicture(true);
+        showPicture(/*force=*/true);
 
     if (vn_recordClick(dialog, fields, item)) {
         store();
         if (item == METHOD)
-            chooseMethod(method);
+            askIfShaderMisfits(method);
         if (work->anim != anim)
             choosePicture(vn_noPicture); // the former file has the wrong type
     } else if (item >= ALTERNATES && item <= LAST_ALTERNATE) {
@@ -510,7 +512,7 @@ bool vn_Texture2DPage::handle(int item)
         viewMode = item - VIEW_MODES;
     } else if (item == SHOWS_PICTURE) {
         vn_flipItem(dialog, SHOWS_PICTURE);
-        showPicture(false);
+        showPicture(/*force=*/false);
     } else if (item == BROWSE) {
         browse();
     } else if (item == READ) {

@@ -36,10 +36,10 @@ class vn_Texture2DPage
     static int changed(__VN_Dialog *);
     void show();
     void grey();
-    void showPicture(bool again);
-    bool loadPicture(bool again);
+    void showPicture(bool force);
+    bool loadPicture(bool force);
     void showCrop(bool isDrawn); // isDrawn false: the picture isn't on the screen yet
-    void bindCrop(bool isDrawn);
+    void setCropFromNumbers(bool isDrawn);
     void showShader();
     void drawTiles();
     VN_Irect areaOfView() const; // in the window of the dialog
@@ -49,7 +49,7 @@ class vn_Texture2DPage
     void browse();
     void read();
     void save();
-    void chooseMethod(int former);
+    void askIfShaderMisfits(int formerMethod);
     void drag();
     void paint();
     void fitToZone();

@@ -20,6 +20,7 @@
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/panel_numbers.h"
 
+// Returns the values that the panel shows for a model. show: also displays them.
 static VN_Vector shownOf(__VN_Model *model, TransformKind kind, bool show)
 {
     return kind == SCALING    ? VN_displayModelScal(model, show)

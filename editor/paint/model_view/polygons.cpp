@@ -186,12 +186,12 @@ static void readCoordinates(const VN_Mesh &mesh)
         __VN_LclMap *texture = textureOn(polygon);
         auto known = projections.find(texture);
         if (known == projections.end())
-            known =
-                projections
-                    .try_emplace(
-                        texture,
-                        VN_meshGetUVTextureProjection(vn_paintSession->model, texture, /*working=*/0), &free)
-                    .first;
+            known = projections
+                        .try_emplace(texture,
+                                     VN_meshGetUVTextureProjection(vn_paintSession->model, texture,
+                                                                   /*ofWorkingCopy=*/0),
+                                     &free)
+                        .first;
         const float *coordinates = known->second.get();
         const VN_Polygon &corners = mesh.polygons[polygon.index];
         polygon.ownsCoordinates = !coordinates;

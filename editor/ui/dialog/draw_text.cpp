@@ -50,7 +50,7 @@ void vn_textEditDraw(VN_Scroll *item, bool active)
         sboxi(item->x1 + 2, item->y1 + 2, item->x2 - 2, item->y2 - 2);
 
     if (!active)
-        edit->selectionEnd = edit->anchor = edit->cursor;
+        edit->selectionEnd = edit->movingEnd = edit->cursor;
     const auto shown = [first, last](int column) { return std::clamp(column, first, std::max(first, last)); };
     const int from = shown(std::min(edit->cursor, edit->selectionEnd)),
               to = shown(std::max(edit->cursor, edit->selectionEnd));

@@ -223,6 +223,7 @@ void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device)
     case VN_ITEM_TEXTEDIT:
         log(dialog, item, "text edit", event);
         vn_dialogActivate(dialog, item);
+        // A double click selects the whole text, as the right button does.
         vn_textEditPress(scroll, isDouble ? VN_buttonRight : device, x, y);
         break;
     case VN_ITEM_TEXTVIEW:

@@ -23,7 +23,7 @@ extern int32_t vn_dialogMoved; // 1: the last event of a dialog was a drag
 
 // Returns `event`. For a press, x and y are read from the GL queue
 VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device, int value);
-// 1: the dialog was confirmed, or Escape was pressed
+// Handles a typed character, or a key when it is released. 1: the dialog was confirmed, or Escape was pressed
 int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event *event);
 
 // Handle a press and a release on the items of a dialog, at event->x and y. Colour sliders pass them on to their own

@@ -140,11 +140,11 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
     if (character == BACKSPACE || character == DELETE) {
         if (edit->selectionEnd == edit->cursor)
             vn_fieldSelect(edit, edit->cursor, edit->cursor + (character == DELETE ? 1 : -1));
-        vn_fieldType(edit, "");
+        vn_fieldReplaceSelection(edit, "");
     } else if (vn_textedAcceptChar(character, item) || character == '.') {
         // Fields for whole numbers take the point as well, so that 8.5 becomes 8, not 85.
         const char piece[] = {char(character), 0};
-        vn_fieldType(edit, piece);
+        vn_fieldReplaceSelection(edit, piece);
     } else {
         if (isalpha(uint8_t(character))) // fields for texts accept all letters
             VN_statusDisplayMessage("This is no number", VN_SEVERITY_WARNING);
@@ -160,9 +160,9 @@ static int cursorAfter(int key, const VN_TextEdit &edit)
 {
     switch (key) {
     case gl::LEFTARROWKEY:
-        return std::max(edit.anchor - 1, 0);
+        return std::max(edit.movingEnd - 1, 0);
     case gl::RIGHTARROWKEY:
-        return edit.anchor + 1;
+        return edit.movingEnd + 1;
     case gl::HOMEKEY:
         return 0;
     case gl::ENDKEY:
@@ -176,7 +176,7 @@ static int cursorAfter(int key, const VN_TextEdit &edit)
 static void moveCursor(VN_Scroll *item, int end)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
-    const int fixed = edit->anchor == edit->cursor ? edit->selectionEnd : edit->cursor;
+    const int fixed = edit->movingEnd == edit->cursor ? edit->selectionEnd : edit->cursor;
     vn_fieldSelect(edit, vn_shiftHeld() ? fixed : end, end);
     redrawTyped(item);
 }

@@ -66,7 +66,7 @@ static void dragSelection(VN_Scroll *item, int x)
         const int moving = arrow < 0   ? edit->firstVisible
                            : arrow > 0 ? edit->firstVisible + vn_fieldColumns(item)
                                        : characterAt(item, x);
-        if (arrow || moving != edit->anchor) {
+        if (arrow || moving != edit->movingEnd) {
             vn_fieldSelect(edit, fixed, moving);
             VN_scrollTextEditDraw(item, /*active=*/1);
         }

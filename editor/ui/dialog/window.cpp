@@ -351,7 +351,7 @@ static void activateFirstText(__VN_Dialog *dialog)
         return;
     auto *edit = vn_dataOf<VN_TextEdit>(dialog, first);
     dialog->active = first - 1;
-    edit->firstVisible = edit->anchor = edit->cursor = 0;
+    edit->firstVisible = edit->movingEnd = edit->cursor = 0;
     edit->selectionEnd = edit->text ? int32_t(strlen(edit->text)) : 0;
 }
 

@@ -175,7 +175,7 @@ TEST_F(PickedForTheSelection, IsAPath)
         VN_splineAddPoint(static_cast<VN_Spline *>(path->definition), x > 0, &point);
     }
     selectOnly(nodeOf(truck));
-    user.dialogs = {{DialogUser::typed(START, "11"), {OK, -1, "21", END}}};
+    user.dialogs = {{DialogUser::typed(START, "11"), DialogUser::typedThen(END, "21", OK)}};
     pick(vn_elementOf(path), vn_pickPath);
     at(21);
     EXPECT_NEAR(10, truck->gtrs.x, 0.01f);

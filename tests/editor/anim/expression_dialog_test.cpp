@@ -71,9 +71,9 @@ struct ExpressionDialog : ItemScene {
 TEST_F(ExpressionDialog, InstallsWhatIsTyped)
 {
     EXPECT_TRUE(edit(wheel, {{CHECK, -1, ballX + " +", FORMULA},
-                             {CHECK, -1, wheelY, TARGET},
+                             DialogUser::typedThen(TARGET, wheelY, CHECK),
                              {CHECK, -1, ballX + " * A", FORMULA},
-                             {OK, -1, "3", VARIABLES}}));
+                             DialogUser::typedThen(VARIABLES, "3", OK)}));
     EXPECT_EQ(user.seen.at(0)[TARGET], wheelY.substr(0, wheelY.find('.') + 1));
     EXPECT_EQ(user.seen.at(0)[COUNTER], "1 of 1");
     EXPECT_NE(user.seen.at(1)[MESSAGE], "");
@@ -100,8 +100,11 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
 
 TEST_F(ExpressionDialog, NextGoesOnBehindAFormulaForAnotherElement)
 {
-    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
-    edit(wheel, {{NEXT}, {CHECK, -1, ballX, TARGET}, {NEXT, -1, "7", FORMULA}, {CANCEL}});
+    edit(wheel, {DialogUser::typedThen(TARGET, wheelY, CHECK), DialogUser::typedThen(FORMULA, "5", OK)});
+    edit(wheel, {{NEXT},
+                 DialogUser::typedThen(TARGET, ballX, CHECK),
+                 DialogUser::typedThen(FORMULA, "7", NEXT),
+                 {CANCEL}});
     EXPECT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(user.seen.at(3)[COUNTER], "2 of 2");
     EXPECT_EQ(user.seen.at(3)[FORMULA], "");
@@ -111,13 +114,13 @@ TEST_F(ExpressionDialog, NextGoesOnBehindAFormulaForAnotherElement)
 TEST_F(ExpressionDialog, FormulasKeepTheirOrder)
 {
     edit(wheel, {{CHECK, -1, "etrnx", -1},
-                 {NEXT, -1, "1", FORMULA},
+                 DialogUser::typedThen(FORMULA, "1", NEXT),
                  {CHECK, -1, "etrny", -1},
-                 {NEXT, -1, "2", FORMULA},
+                 DialogUser::typedThen(FORMULA, "2", NEXT),
                  {CHECK, -1, "etrnz", -1},
-                 {NEXT, -1, "3", FORMULA},
+                 DialogUser::typedThen(FORMULA, "3", NEXT),
                  {NEXT},
-                 {NEXT, -1, "4", FORMULA},
+                 DialogUser::typedThen(FORMULA, "4", NEXT),
                  {CANCEL}});
     std::string shown;
     for (const size_t step : {2, 4, 6, 7, 8})
@@ -127,17 +130,19 @@ TEST_F(ExpressionDialog, FormulasKeepTheirOrder)
 
 TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
 {
-    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, ballX, FORMULA}});
-    EXPECT_FALSE(edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, wheelY, FORMULA}, {CANCEL}}));
+    edit(wheel, {DialogUser::typedThen(TARGET, wheelY, CHECK), DialogUser::typedThen(FORMULA, ballX, OK)});
+    EXPECT_FALSE(edit(
+        ball,
+        {DialogUser::typedThen(TARGET, ballX, CHECK), DialogUser::typedThen(FORMULA, wheelY, OK), {CANCEL}}));
     EXPECT_NE(user.seen.at(2)[MESSAGE].find("depend on itself"), std::string::npos);
     EXPECT_FALSE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
 
-    edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "5", FORMULA}});
+    edit(ball, {DialogUser::typedThen(TARGET, ballX, CHECK), DialogUser::typedThen(FORMULA, "5", OK)});
     __VN_Model *leg = VN_chainCreate({}, {}),
                *foot = VN_chainAddJoint(leg, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE);
     VN_modelCreateParent(nodeOf(ball), nodeOf(leg), VN_LEAVE_FATHER);
     foot->invKin->goalState = VN_IKGOAL_SOLVED;
-    EXPECT_FALSE(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}));
+    EXPECT_FALSE(edit(ball, {DialogUser::typedThen(FORMULA, wheelY, OK), {CANCEL}}));
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
@@ -150,19 +155,19 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
 
 TEST_F(ExpressionDialog, TakesAnotherName)
 {
-    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
-    edit(wheel, {{OK, -1, "rise", NAME}});
+    edit(wheel, {DialogUser::typedThen(TARGET, wheelY, CHECK), DialogUser::typedThen(FORMULA, "5", OK)});
+    edit(wheel, {DialogUser::typedThen(NAME, "rise", OK)});
     edit(wheel, {{CANCEL}});
     EXPECT_EQ(user.seen.at(0)[NAME], "rise");
     EXPECT_EQ(user.seen.at(0)[FORMULA], "5");
 
     // The name can't be used for another formula.
-    edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "7", FORMULA}});
+    edit(ball, {DialogUser::typedThen(TARGET, ballX, CHECK), DialogUser::typedThen(FORMULA, "7", OK)});
     EXPECT_EQ(user.seen.at(0)[NAME], "expr1");
     VN_statusInitPath();
     VN_statusOpenFile();
     const size_t logged = vn_statusOfRun().size();
-    edit(ball, {{OK, -1, "rise", NAME}});
+    edit(ball, {DialogUser::typedThen(NAME, "rise", OK)});
     vn_statusCloseFile();
     VN_statusDeleteFile();
     EXPECT_NE(vn_statusOfRun().find("\"rise\" is taken", logged), std::string::npos);
@@ -171,10 +176,12 @@ TEST_F(ExpressionDialog, TakesAnotherName)
 // Whichever button would install it, the dialog must stay open and the former formula must stay active.
 TEST_F(ExpressionDialog, RefusesWhatIsNoParameter)
 {
-    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    edit(wheel, {DialogUser::typedThen(TARGET, wheelY, CHECK), DialogUser::typedThen(FORMULA, "5", OK)});
     for (const int button : {OK, CHECK, PREVIOUS, NEXT}) {
         SCOPED_TRACE(button);
-        EXPECT_FALSE(edit(wheel, {{CHECK, -1, "7", FORMULA}, {button, -1, "", TARGET}, {CANCEL}}));
+        EXPECT_FALSE(edit(wheel, {DialogUser::typedThen(FORMULA, "7", CHECK),
+                                  DialogUser::typedThen(TARGET, "", button),
+                                  {CANCEL}}));
         ASSERT_EQ(user.seen.size(), 3u);
         EXPECT_NE(user.seen[2][MESSAGE].find("must be a parameter"), std::string::npos);
         EXPECT_EQ(user.seen[2][FORMULA], "7");
@@ -193,7 +200,7 @@ TEST_F(ExpressionDialog, KeepsHowAFormulaIsAssigned)
     };
     ASSERT_FLOAT_EQ(valueAbove(10), 12);
 
-    edit(wheel, {{OK, -1, "3", FORMULA}});
+    edit(wheel, {DialogUser::typedThen(FORMULA, "3", OK)});
     EXPECT_EQ(user.seen.at(0)[FORMULA], "2");
     EXPECT_FLOAT_EQ(valueAbove(10), 13);
     edit(wheel, {{OPERATOR, 0}, {OK}});
@@ -206,12 +213,12 @@ TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
     const auto relation = [this](__VN_Model *model, int type) {
         return VN_edExprRelGetFromFcvID(dict, vn_elementOf(model), type);
     };
-    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    edit(wheel, {DialogUser::typedThen(TARGET, wheelY, CHECK), DialogUser::typedThen(FORMULA, "5", OK)});
     ASSERT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
     relation(wheel, VN_FCV_MODEL_TRANSLATION_Y)->active = 0;
-    edit(wheel, {{OK, -1, "6", FORMULA}});
+    edit(wheel, {DialogUser::typedThen(FORMULA, "6", OK)});
     EXPECT_EQ(relation(wheel, VN_FCV_MODEL_TRANSLATION_Y)->active, 0);
-    edit(wheel, {{OK, -1, ballX, TARGET}});
+    edit(wheel, {DialogUser::typedThen(TARGET, ballX, OK)});
     ASSERT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(relation(ball, VN_FCV_MODEL_TRANSLATION_X)->active, 1);
 }
@@ -222,8 +229,9 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
     VN_DbInfo *const database = std::exchange(VN_pDbiin, nullptr);
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
-    user.dialogs = {
-        {{ELEMENT, -1, "2*", FORMULA}}, {{database_browser::ROWS, 1}, {database_browser::OK}}, {{CANCEL}}};
+    user.dialogs = {{DialogUser::typedThen(FORMULA, "2*", ELEMENT)},
+                    {{database_browser::ROWS, 1}, {database_browser::OK}},
+                    {{CANCEL}}};
     VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
     EXPECT_EQ(user.seen.back()[FORMULA], "2*" + ballX.substr(0, ballX.find('.') + 1));
     VN_pDbiin = database;
@@ -251,7 +259,7 @@ TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
 
 TEST_F(ExpressionDialog, OffersWhatNoOtherFormulaDrives)
 {
-    edit(wheel, {{OK, -1, "5", FORMULA}, {OK, -1, wheelY, TARGET}});
+    edit(wheel, {DialogUser::typedThen(FORMULA, "5", OK), DialogUser::typedThen(TARGET, wheelY, OK)});
     for (const int field : {TARGET, FORMULA}) {
         user.dialogs = {{{PARAMETER, -1, wheelY.substr(0, wheelY.find('.') + 1), field}},
                         {{parameter_picker::LIST, 0}, {parameter_picker::OK}},

@@ -393,8 +393,8 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
     user.inViews = [this] { return "the box is at " + std::to_string(model->trans.y); };
     user.dialogs = {{{NEXT},
                      {NEXT}, // from the last key on to the first
-                     {APPLY, -1, "30", FRAME},
-                     {OK, -1, "4", VALUE}}};
+                     DialogUser::typedThen(FRAME, "30", APPLY),
+                     DialogUser::typedThen(VALUE, "4", OK)}};
     EXPECT_EQ(inOneCommand([this] { return vn_fcurveSetKeyDialog(curve, 2); }), 1);
     EXPECT_EQ(shown(curve), "20:3 30:4 40:2");
     EXPECT_EQ(user.seen.at(0)[NUMBER], "    2");
@@ -408,7 +408,7 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0);
 
     vn_fkeySetType(curve->keys[2], VN_KEY_LOCKED);
-    user.dialogs = {{{OK, -1, "40", FRAME}, {CANCEL}}};
+    user.dialogs = {{DialogUser::typedThen(FRAME, "40", OK), {CANCEL}}};
     EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 1), -1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "a locked key stands there";
 }
@@ -417,7 +417,7 @@ TEST_F(CurveEdit, AClickedKeyIsEditedOrGetsLevelSlopes)
 {
     using enum dialogs::f_curve_key::Item;
     PresentUser user;
-    user.dialogs = {{{OK, -1, "4", VALUE}}};
+    user.dialogs = {{DialogUser::typedThen(VALUE, "4", OK)}};
     VN_setGrafport(&view);
     VN_unsetGrafport();
     VN_Event click = {.type = VN_EVENT_VIEW,
@@ -443,12 +443,13 @@ TEST_F(CurveEdit, AllKeysAreEditedInAList)
     using enum dialogs::f_curve_information::Item;
     PresentUser user;
     curve->keys[0].tag = curve->keys[1].tag = 1;
-    user.dialogs = {{{ZERO, -1, "5", VALUE}, {CANCEL}}};
+    user.dialogs = {{DialogUser::typedThen(VALUE, "5", ZERO), {CANCEL}}};
     inOneCommand(VN_selFcvInfo);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 0);
 
-    user.dialogs = {{{ZERO, -1, "5", VALUE}, {KEYS, 2}, {OK, -1, "15", FRAME}}};
+    user.dialogs = {
+        {DialogUser::typedThen(VALUE, "5", ZERO), {KEYS, 2}, DialogUser::typedThen(FRAME, "15", OK)}};
     inOneCommand(VN_selFcvInfo);
     EXPECT_EQ(shown(curve), "10:5 15:2 20:5");
     EXPECT_EQ(curve->keys[0].slopeFlags, VN_SLOPE_SET_BY_USER);
@@ -460,7 +461,8 @@ TEST_F(CurveEdit, KeysAreTypedInSeconds)
 {
     using enum dialogs::point_list::Item;
     PresentUser user;
-    user.dialogs = {{{APPLY, -1, "1", VALUES}, {APPLY, -1, "5", VALUES + 1}, {OK}}};
+    user.dialogs = {
+        {DialogUser::typedThen(VALUES, "1", APPLY), DialogUser::typedThen(VALUES + 1, "5", APPLY), {OK}}};
     inOneCommand([] { VN_infoPoints(VN_scngl); });
     EXPECT_EQ(shown(curve), "20:3 30:5 40:2");
 }
@@ -493,7 +495,7 @@ TEST_F(CurveEdit, PreferencesAndFiltersAreKept)
         user.dialogs = {accepts ? std::deque<DialogUser::Action>{{NO_CONFIRMATION},
                                                                  {HIGHLIGHT},
                                                                  {PLATEAU},
-                                                                 {OK, -1, "0.25", TOLERANCE}}
+                                                                 DialogUser::typedThen(TOLERANCE, "0.25", OK)}
                                 : std::deque<DialogUser::Action>{{CANCEL}}};
         VN_dialogAnimationPref();
     }
@@ -515,11 +517,11 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
     for (int i = 0; i < 3; ++i)
         curve->keys[i].interp = VN_INTERP_LINEAR;
     user.dialogs = {{{COPY},
-                     {START, -1, "10", START},
-                     {APPLY, -1, "20", END},
+                     DialogUser::typed(START, "10"),
+                     DialogUser::typedThen(END, "20", APPLY),
                      {INSERT},
-                     {START, -1, "50", START},
-                     {TIME_SCALE, -1, "-2", TIME_SCALE},
+                     DialogUser::typed(START, "50"),
+                     DialogUser::typed(TIME_SCALE, "-2"),
                      {APPLY},
                      {OK}}};
     inOneCommand(vn_pasteFcurveInfoDialog);
@@ -542,11 +544,12 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
                  DialogUser::typed(insert_options::DROP_BEFORE, "4"),
                  DialogUser::typed(insert_options::DROP_LAST, "5"),
                  DialogUser::typed(insert_options::DROP_AFTER, "6"),
-                 {insert_options::OK, -1, "3", insert_options::PADDING}});
+                 DialogUser::typedThen(insert_options::PADDING, "3", insert_options::OK)});
         options({{insert_options::CANCEL}});
     }
 
-    user.dialogs = {{{CUT}, {START, -1, "0", START}, {APPLY, -1, "60", END}, {CANCEL}}};
+    user.dialogs = {
+        {{CUT}, DialogUser::typed(START, "0"), DialogUser::typedThen(END, "60", APPLY), {CANCEL}}};
     inOneCommand(vn_pasteFcurveInfoDialog);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
     VN_dialogGet(DIALOG)->items[INSERT - 1].state = VN_STATE_ACTIVE;
@@ -572,7 +575,7 @@ TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
     using enum dialogs::expression::Item;
     PresentUser user;
     VN_frameEnd = 50;
-    user.dialogs = {{{OK, -1, "2 * Fc", FORMULA}}};
+    user.dialogs = {{DialogUser::typedThen(FORMULA, "2 * Fc", OK)}};
     inOneCommand(VN_expressOnFcurves);
     ASSERT_EQ(curve->nbKeys, 50);
     for (int i = 0; i < 50; ++i)
@@ -586,7 +589,7 @@ TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
     curve->rangeStart = 20 / VN_frameRate;
     curve->rangeEnd = 30 / VN_frameRate;
     const std::vector<float> before = valuesOf(curve, 1, 50);
-    user.dialogs = {{{OPERATOR, 1}, {OK, -1, "5", FORMULA}}};
+    user.dialogs = {{{OPERATOR, 1}, DialogUser::typedThen(FORMULA, "5", OK)}};
     inOneCommand(VN_expressOnFcurves);
     for (size_t i = 0; i < 50; ++i)
         EXPECT_EQ(curve->keys[i].value, before[i] + 5);

@@ -279,7 +279,7 @@ TEST_F(AutosaveDialog, SwitchesItOnOnceThereIsADatabaseForIt)
     EXPECT_GE(VN_autosavetime, time(nullptr) - 10);
 
     // The dialog must stay open until the interval is valid.
-    use({{OTHER}, {OK, -1, "40000", MINUTES}, {OK, -1, "7", MINUTES}});
+    use({{OTHER}, DialogUser::typedThen(MINUTES, "40000", OK), DialogUser::typedThen(MINUTES, "7", OK)});
     EXPECT_EQ(420, VN_autosaveperiode);
     use({{ACTIVE}, {OK}});
     EXPECT_EQ(0, VN_backupActive);

@@ -79,7 +79,7 @@ class Colleagues : public SavedScene
         const std::string before = filesOf("db/SCENES");
         user.dialogs = {{{save_scene::SAVE}}};
         if (!newName.empty())
-            user.dialogs.push_back({{save::SAVE, -1, newName, save::NAME}});
+            user.dialogs.push_back({DialogUser::typedThen(save::NAME, newName, save::SAVE)});
         user.answers = std::move(answers);
         user.asked.clear();
         VN_dialogSaveInDatabase(/*wholeScene=*/1, -1);

@@ -20,11 +20,11 @@ TEST_F(MadeByHand, ABevelledCubeIsSavedAndLoaded)
     VN_historySetActive(1);
     {
         DatabaseUser person;
-        person.dialogs = {{{cube::OK, -1, "2", cube::SIZE}}};
+        person.dialogs = {{DialogUser::typedThen(cube::SIZE, "2", cube::OK)}};
         VN_dialogGetCube();
         takeModels();
         ASSERT_EQ(models.size(), 1u);
-        person.dialogs = {{{rounding::OK, -1, "0.3", rounding::AMOUNT}}};
+        person.dialogs = {{DialogUser::typedThen(rounding::AMOUNT, "0.3", rounding::OK)}};
         vn_bevelPerform();
         EXPECT_EQ(vertices(), 24);
         VN_historyUndoRedo(0);

@@ -160,7 +160,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
 
     std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
     confirm(1, {1});
-    user.dialogs[0] = {{SAVE, -1, "village", NAME}};
+    user.dialogs[0] = {DialogUser::typedThen(NAME, "village", SAVE)};
     VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_STREQ("town", VN_elemdictCreateDefaultDsc(dict)->listNode->name);
@@ -170,7 +170,7 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     // The same again, without the lock
     std::filesystem::remove(folder / "db/VN_DB_LOCK__");
     confirm(1);
-    user.dialogs[0] = {{SAVE, -1, "village", NAME}};
+    user.dialogs[0] = {DialogUser::typedThen(NAME, "village", SAVE)};
     VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("town.1-0.dsc village.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
@@ -315,7 +315,7 @@ TEST_F(SaveCommands, OfRenamedElementsTakeTheirAnimationAlong)
         SCOPED_TRACE(name);
         dict->db = nullptr;
         confirm(2, answers);
-        user.dialogs[1] = {{save::SAVE, -1, name, save::NAME}};
+        user.dialogs[1] = {DialogUser::typedThen(save::NAME, name, save::SAVE)};
         VN_dialogSaveInDatabase(/*wholeScene=*/0, chapter(VN_CHAP_MODELS));
         EXPECT_EQ(user.asked.size(), answers.size());
         EXPECT_EQ(models, filesOf("db/MODELS"));
@@ -361,7 +361,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     select(wheel, VN_SELECTED_NOT);
     select(ball, VN_SELECTED_NODE);
     VN_pDbiout = client;
-    user.dialogs = {{{SAVE_SELECTED, -1, "part", NAME}}};
+    user.dialogs = {{DialogUser::typedThen(NAME, "part", SAVE_SELECTED)}};
     user.asked.clear();
     VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ(before, filesOf("db/MODELS") + filesOf("db/SCENES"));
@@ -399,7 +399,7 @@ TEST_F(SaveCommands, OfTheSelectionHaveWholeLampsAndTellWhatIsLeftOut)
     nameScene("town");
     for (void *object : {static_cast<void *>(lamp), static_cast<void *>(car)})
         VN_findGlData(list, object, VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
-    user.dialogs = {{{SAVE_SELECTED, -1, "part", NAME}}};
+    user.dialogs = {{DialogUser::typedThen(NAME, "part", SAVE_SELECTED)}};
     VN_dialogSaveInDatabase(/*wholeScene=*/1, /*chapter=*/-1);
     EXPECT_EQ("road1, which car1 follows", vn_missedBySelection(dict));
 

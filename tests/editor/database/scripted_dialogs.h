@@ -9,7 +9,7 @@ class DatabaseUser : public DialogUser
     DatabaseUser()
     {
         begin();
-        stays = true;
+        readsMessages = true;
     }
     ~DatabaseUser() { end(); }
 };

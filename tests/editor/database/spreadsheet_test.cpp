@@ -263,7 +263,7 @@ TEST_F(Spreadsheet, ClausesAreEditedInTheDialog)
                      {PASTE},
                      {FIELDS, 3},
                      {OPERATORS, 1},
-                     {ACCEPT, -1, "car", VALUE},
+                     DialogUser::typedThen(VALUE, "car", ACCEPT),
                      {DialogUser::added(CLAUSES, 0)},
                      {ADD_PARENTHESES},
                      {INSERT},
@@ -569,7 +569,7 @@ TEST_F(Spreadsheet, TheGoalOfAChainIsAPlaceInTheWorld)
     __VN_Model *leg = VN_chainCreate({10, 20, 0}, {}),
                *end = VN_chainAddJoint(leg, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_NONE);
     models.push_back(leg);
-    user.dialogs = {{{SET, -1, "13", VALUES}}};
+    user.dialogs = {{DialogUser::typedThen(VALUES, "13", SET)}};
     vn_SprdTransform wanted;
     ASSERT_TRUE(vn_sprdAskTransform(VN_ATTR_MODEL_TRANSLATION, /*component=*/0, {end}, &wanted));
     vn_sprdTransform(VN_ATTR_MODEL_TRANSLATION, {end}, wanted);
@@ -611,7 +611,7 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
                     state[k] = before[i];
                     VN_modelSetState(both[i], &state[0], &state[1], &state[2]);
                 }
-                EXPECT_TRUE(edit(cases[k].kind, local, {SET, -1, "90", VALUES}));
+                EXPECT_TRUE(edit(cases[k].kind, local, DialogUser::typedThen(VALUES, "90", SET)));
                 for (int i = 0; i < 2; ++i)
                     EXPECT_LT(
                         length(both[i]->*cases[k].values - VN_Vector{cases[k].x, before[i].y, before[i].z}),
@@ -621,9 +621,9 @@ TEST_F(Spreadsheet, OnlyTheTypedComponentIsSet)
 
     both[1]->vrot = {1, 0.5f, 0.25f};
     VN_modelUpdateSonState(nullptr, both[1], VN_WITH_SUBTREE);
-    EXPECT_TRUE(edit(VN_ATTR_MODEL_ROTATION, true, {ADD, -1, "90", VALUES + 2}));
+    EXPECT_TRUE(edit(VN_ATTR_MODEL_ROTATION, true, DialogUser::typedThen(VALUES + 2, "90", ADD)));
     EXPECT_LT(length(both[1]->vrot - VN_Vector{1, 0.5f, 0.25f + float(M_PI / 2)}), 1e-5f);
-    EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, {ADD, -1, "2", VALUES + 1}));
+    EXPECT_TRUE(edit(VN_ATTR_MODEL_TRANSLATION, true, DialogUser::typedThen(VALUES + 1, "2", ADD)));
     EXPECT_LT(length(both[1]->trans - VN_Vector{90, 2.5f, 0.25f}), 1e-5f);
 
     both[0]->trans = {3, 5, 5};

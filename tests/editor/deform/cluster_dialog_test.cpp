@@ -73,7 +73,7 @@ class ClusterDialogs : public DeformedScene
 TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
 {
     using enum dialogs::set_cluster::Item;
-    const auto create = [](const char *name) { return DialogUser::Action{CREATE, -1, name, NAME}; };
+    const auto create = [](const char *name) { return DialogUser::typedThen(NAME, name, CREATE); };
     EXPECT_EQ("A model must be selected.", told([&] { VN_dialogModelSetCluster(); }));
 
     __VN_Model *model = addTagged("cube", {});
@@ -106,7 +106,7 @@ TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
     __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
     const VN_Vector position = {5, 0, 0};
     VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    dialogUser.dialogs = {{{WITH_CENTRE}, {CREATE, -1, "side", NAME}}};
+    dialogUser.dialogs = {{{WITH_CENTRE}, DialogUser::typedThen(NAME, "side", CREATE)}};
     VN_dialogModelSetCluster();
 
     const __VN_Model *centre = model->son;
@@ -143,12 +143,12 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
 
     dialogUser.dialogs = {{{DELETE_ANIMATION},
                            {LIST, 0},
-                           {NAME, -1, "two", NAME},
-                           {NAME, -1, "first", NAME},
+                           DialogUser::typed(NAME, "two"),
+                           DialogUser::typed(NAME, "first"),
                            {LIST, 1},
                            {DELETE},
                            {DISPLACE},
-                           {OK, -1, "last", NAME}}};
+                           DialogUser::typedThen(NAME, "last", OK)}};
     VN_dialogClusterInfo(node);
     EXPECT_EQ("first 1, last 1", clustersOf(model));
     EXPECT_EQ(nullptr, model->klusters->next->anim);

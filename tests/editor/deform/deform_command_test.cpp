@@ -102,8 +102,9 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
     using enum dialogs::lattice::Item;
     for (const int branch : {0, 1}) {
         const auto working = [&] { return branch ? VN_modelTreeLattice(cube) : VN_modelNodeLattice(cube); };
-        dialogUser.dialogs = {DialogUser::eachControl(DIALOG, CANCEL),
-                              {{SPLINE_Y}, {CELLS, -1, "0", CELLS}, {CREATE, -1, "3", CELLS_Y}}};
+        dialogUser.dialogs = {
+            DialogUser::eachControl(DIALOG, CANCEL),
+            {{SPLINE_Y}, DialogUser::typed(CELLS, "0"), DialogUser::typedThen(CELLS_Y, "3", CREATE)}};
         vn_dialogGetLattice(branch);
         EXPECT_EQ(working(), nullptr);
         vn_dialogGetLattice(branch);
@@ -313,7 +314,8 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     EXPECT_NE(wave->icon, nullptr);
 
     // The curves must be stretched to the new frames. An end before the start is refused.
-    dialogUser.dialogs = {{{OK, -1, "0", END}, {PERIODIC, -1, "11", START}, {OK, -1, "60", END}}};
+    dialogUser.dialogs = {{DialogUser::typedThen(END, "0", OK), DialogUser::typedThen(START, "11", PERIODIC),
+                           DialogUser::typedThen(END, "60", OK)}};
     VN_waveEditItem();
     EXPECT_EQ(wave->frame_end, 60);
     const fcurve *decay = VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_DECAY);
@@ -324,7 +326,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     // A change must be visible at once and can be undone.
     VN_waveAddMdl(wave, cube, /*branch=*/0, /*fromFile=*/0);
     const std::vector<VN_Vector> before = pointsOf(cube);
-    dialogUser.dialogs = {{{OK, -1, "0", START}}};
+    dialogUser.dialogs = {{DialogUser::typedThen(START, "0", OK)}};
     VN_historyOpenCluster();
     VN_waveEditItem();
     VN_historyCloseCluster();
@@ -358,7 +360,7 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
                            {OPTIONS, 1, "0.8", LIMIT_FLEXING},
                            {PAGE, 2},
                            {STRETCHING},
-                           {OK, -1, "0", SENSITIVITY_FLEXING}}};
+                           DialogUser::typedThen(SENSITIVITY_FLEXING, "0", OK)}};
     VN_dialogQuickStretchSetup();
     ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
     EXPECT_EQ(nbModels(), before + 2);

@@ -74,7 +74,7 @@ static std::string groupsOf(const VN_MetaSystem *system)
 TEST_F(MetaballDialogs, GroupsAreArrangedAndStoredWhenAccepted)
 {
     using enum dialogs::metaball_groups::Item;
-    const auto add = [](const char *name) { return DialogUser::Action{ADD, -1, name, NAME}; };
+    const auto add = [](const char *name) { return DialogUser::typedThen(NAME, name, ADD); };
     VN_MetaSystem *system = addSystem("a", {{}, {1, 0, 0}, {2, 0, 0}});
     const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
 
@@ -93,7 +93,11 @@ TEST_F(MetaballDialogs, GroupsAreArrangedAndStoredWhenAccepted)
          {{GROUPS, 0}, {BALLS, 0}, {PICK}, {APART, 0}, {APART, 1}, {OK}},
          "left: a2, right: a1"},
         {"names stay different",
-         {add("right"), {RENAME, -1, "left", NAME}, {RENAME, -1, "", NAME}, {RENAME, -1, "end", NAME}, {OK}},
+         {add("right"),
+          DialogUser::typedThen(NAME, "left", RENAME),
+          DialogUser::typedThen(NAME, "", RENAME),
+          DialogUser::typedThen(NAME, "end", RENAME),
+          {OK}},
          "left: a2, end: a1"},
         {"nothing without a group", {add(""), {BALLS, 0}, {APART, 0}, {DELETE}, {OK}}, "left: a2, end: a1"},
         {"a group in the middle goes",

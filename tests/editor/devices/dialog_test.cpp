@@ -65,17 +65,18 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
     EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("CHN glove.thumb"));
 
     using namespace dialogs;
-    user.dialogs = {{{DRIVERS, 0}, {SETTINGS}},
-                    {{channel_driver_settings::AT_FREQUENCY},
-                     {channel_driver_settings::REMOTE},
-                     DialogUser::typed(channel_driver_settings::HOST, "there"),
-                     {channel_driver_settings::OK, -1, "25", channel_driver_settings::FREQUENCY}},
-                    {{CHANNELS, 1}, {CHANNELS, 1}}, // a double click
-                    {{channel_calibration::ON},
-                     DialogUser::typed(channel_calibration::SCALE, "2"),
-                     DialogUser::typed(channel_calibration::MINIMUM, "7"),
-                     {channel_calibration::OK, -1, "3", channel_calibration::MAXIMUM}},
-                    {{OK}}};
+    user.dialogs = {
+        {{DRIVERS, 0}, {SETTINGS}},
+        {{channel_driver_settings::AT_FREQUENCY},
+         {channel_driver_settings::REMOTE},
+         DialogUser::typed(channel_driver_settings::HOST, "there"),
+         DialogUser::typedThen(channel_driver_settings::FREQUENCY, "25", channel_driver_settings::OK)},
+        {{CHANNELS, 1}, {CHANNELS, 1}}, // a double click
+        {{channel_calibration::ON},
+         DialogUser::typed(channel_calibration::SCALE, "2"),
+         DialogUser::typed(channel_calibration::MINIMUM, "7"),
+         DialogUser::typedThen(channel_calibration::MAXIMUM, "3", channel_calibration::OK)},
+        {{OK}}};
     static double passed; // a double click is quick on any machine
     passed = 0;
     const irix::Clock clock =
@@ -118,7 +119,9 @@ TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
     using enum dialogs::expression::Item;
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(ball), VN_SELECT_NODE);
-    user.dialogs = {{{CHECK, -1, "5", FORMULA}, {OK, -1, "CHN lamp.light", TARGET}, {CANCEL}}};
+    user.dialogs = {{DialogUser::typedThen(FORMULA, "5", CHECK),
+                     DialogUser::typedThen(TARGET, "CHN lamp.light", OK),
+                     {CANCEL}}};
     EXPECT_EQ(VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr), 0);
     ASSERT_EQ(user.seen.size(), 3u);
     EXPECT_NE(user.seen[2][MESSAGE].find("must be a parameter"), std::string::npos) << user.seen[2][MESSAGE];
@@ -224,7 +227,7 @@ TEST_F(ChannelDialogs, TakesAreKeptWhereTheUserSays)
                      DialogUser::typed(DIRECTORY, folder),
                      DialogUser::typed(NAME, "walk"),
                      {AS_BINARY},
-                     {OK, -1, "7", NUMBER}}};
+                     DialogUser::typedThen(NUMBER, "7", OK)}};
     VN_dialogChnTakeRecordSetup();
     EXPECT_EQ(folder / "walk.CHD", vn_chnTakeFolder(*vn_vantChn));
     EXPECT_EQ(7, vn_vantChn->takeNumber);

@@ -170,46 +170,47 @@ TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
         size_t points;
     };
     const User::Action ok = {cube::OK}; // the other dialogs have it at the same place
-    const auto set = [](int item, const char *text, int click) {
-        return User::Action{click, -1, text, item};
-    };
     const Case cases[] = {
         {VN_dialogGetCube, {ok}, VN_MODELTYPE_MESH, 8},
         {VN_dialogGetIcosahedron, {ok}, VN_MODELTYPE_MESH, 12},
         {VN_dialogGetSphere,
-         {set(sphere::U_STEPS, "-8", sphere::MESH), set(sphere::V_STEPS, "6", sphere::OK)},
+         {User::typedThen(sphere::U_STEPS, "-8", sphere::MESH),
+          User::typedThen(sphere::V_STEPS, "6", sphere::OK)},
          VN_MODELTYPE_MESH,
          8 * 5 + 2},
         {VN_dialogGetSphere,
-         {{sphere::U_DEGREE_2}, set(sphere::U_STEPS, "8", sphere::OK)},
+         {{sphere::U_DEGREE_2}, User::typedThen(sphere::U_STEPS, "8", sphere::OK)},
          VN_MODELTYPE_NURBS_SURFACE,
          0},
         {VN_dialogGetSphere, {ok}, VN_MODELTYPE_NURBS_SURFACE, 0}, // with the former settings
         {VN_dialogGetCircle,
-         {{circle::CARDINAL}, set(circle::STEPS, "9", circle::OK)},
+         {{circle::CARDINAL}, User::typedThen(circle::STEPS, "9", circle::OK)},
          VN_MODELTYPE_SPLINE,
          9},
         {VN_dialogGetRectGrid,
          {{grid::PATCH},
-          set(grid::U_COUNT, "2", grid::MESH),
+          User::typedThen(grid::U_COUNT, "2", grid::MESH),
           {grid::PATCH},
-          set(grid::V_COUNT, "3", grid::OK)},
+          User::typedThen(grid::V_COUNT, "3", grid::OK)},
          VN_MODELTYPE_PATCH,
          3 * 4},
         {VN_dialogGetTetrahedron, {ok}, VN_MODELTYPE_MESH, 4},
         {VN_dialogGetOctahedron, {ok}, VN_MODELTYPE_MESH, 6},
         {VN_dialogGetDodecahedron, {ok}, VN_MODELTYPE_MESH, 20},
-        {VN_dialogGetCone, {set(cylinder::RADIUS, "3", cylinder::OK)}, VN_MODELTYPE_MESH, 0},
-        {VN_dialogGetTorus, {{torus::MESH}, set(torus::U_STEPS, "5", torus::OK)}, VN_MODELTYPE_MESH, 0},
+        {VN_dialogGetCone, {User::typedThen(cylinder::RADIUS, "3", cylinder::OK)}, VN_MODELTYPE_MESH, 0},
+        {VN_dialogGetTorus,
+         {{torus::MESH}, User::typedThen(torus::U_STEPS, "5", torus::OK)},
+         VN_MODELTYPE_MESH,
+         0},
         {VN_dialogGetSquare, {ok}, VN_MODELTYPE_SPLINE, 4},
         {VN_dialogGetArc,
-         {set(arc::START, "30", arc::TYPES + 1), set(arc::END, "120", arc::OK)},
+         {User::typedThen(arc::START, "30", arc::TYPES + 1), User::typedThen(arc::END, "120", arc::OK)},
          VN_MODELTYPE_SPLINE,
          0},
         {VN_dialogGetSpiral,
          {{spiral::NURBS},
-          set(spiral::HEIGHT, "7", spiral::END_RADIUS),
-          set(spiral::START, "90", spiral::OK)},
+          User::typedThen(spiral::HEIGHT, "7", spiral::END_RADIUS),
+          User::typedThen(spiral::START, "90", spiral::OK)},
          VN_MODELTYPE_NURBS_CURVE,
          0},
         {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},
@@ -278,24 +279,28 @@ TEST_F(ModelCommand, EachControlOfADialogCounts)
 
 TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
 {
-    EXPECT_FALSE(modelMadeBy(VN_dialogGetCone, {{cylinder::OK, -1, "0.000001", cylinder::RADIUS}}));
-    EXPECT_FALSE(modelMadeBy(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
+    EXPECT_FALSE(
+        modelMadeBy(VN_dialogGetCone, {User::typedThen(cylinder::RADIUS, "0.000001", cylinder::OK)}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetTorus, {User::typedThen(torus::U_STEPS, "2", torus::OK)}));
     for (const int kind : {grid::MESH, grid::PATCH, grid::NURBS})
-        EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
+        EXPECT_FALSE(
+            modelMadeBy(VN_dialogGetRectGrid, {{kind}, User::typedThen(grid::U_COUNT, "0", grid::OK)}));
     // Sets the count back
-    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
-    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {{grid::OK, -1, "0", grid::SIZE_Z}}));
-    person.stays = true; // too many polygons cause a message
-    EXPECT_FALSE(modelMadeBy(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
-                                                    {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
-    person.stays = false;
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid,
+                             {{grid::MESH}, User::typedThen(grid::U_COUNT, "10", grid::CANCEL)}));
+    EXPECT_FALSE(modelMadeBy(VN_dialogGetRectGrid, {User::typedThen(grid::SIZE_Z, "0", grid::OK)}));
+    person.readsMessages = true; // too many polygons cause a message
+    EXPECT_FALSE(
+        modelMadeBy(VN_dialogGetCylinder, {User::typedThen(cylinder::LONGITUDE, "30000", cylinder::LATITUDE),
+                                           User::typedThen(cylinder::LATITUDE, "100", cylinder::OK)}));
+    person.readsMessages = false;
     EXPECT_FALSE(modelMadeBy(VN_dialogGetCube, {{cube::CANCEL}}));
     EXPECT_EQ(list->first, nullptr);
 }
 
 TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 {
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
     ASSERT_TRUE(cube);
     const VN_Vector size = {3, 3, -3}, none = {};
     VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in world space
@@ -303,7 +308,7 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
     for (int i = 0; i < 6; ++i)
         meshOf(cube)->polygons[i].material = i == 0 ? 3 : 2;
 
-    person.dialogs = {{{rounding::OK, -1, "0.3", rounding::AMOUNT}}};
+    person.dialogs = {{User::typedThen(rounding::AMOUNT, "0.3", rounding::OK)}};
     vn_bevelPerform();
     EXPECT_EQ(meshOf(cube)->nbVertices, 24);
     EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 12 + 8);
@@ -329,14 +334,14 @@ TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
 
 TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
 {
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
     const VN_Manipulation settings = VN_glbManip;
     VN_glbManip.target = VN_MANIP_TAG;
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag no dialog opens
 
     meshOf(cube)->vertices[2].flags |= VN_VERTEX_TAGGED;
-    person.dialogs = {{{rounding::OK, -1, "0.5", rounding::AMOUNT}}};
+    person.dialogs = {{User::typedThen(rounding::AMOUNT, "0.5", rounding::OK)}};
     vn_roundSelection();
     EXPECT_EQ(meshOf(cube)->nbVertices, 7 + 3);
     EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 3 + 1);
@@ -348,7 +353,7 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
     using enum dialogs::cleanup::Item;
     __VN_Model *grid = modelMadeBy(VN_dialogGetRectGrid, {{grid::MESH}, {grid::OK}});
     const int vertices = meshOf(grid)->nbVertices;
-    person.dialogs = {{{ANGLE, -1, "1", ANGLE}, {OK}}};
+    person.dialogs = {{User::typed(ANGLE, "1"), {OK}}};
     vn_cleanupSelection(); // it is flat: one polygon with four corners remains
     EXPECT_LT(meshOf(grid)->nbVertices, vertices);
     EXPECT_TRUE(VN_validMesh(meshOf(grid), /*verbose=*/1));
@@ -356,9 +361,9 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
     EXPECT_EQ(meshOf(grid)->nbVertices, vertices);
 
     modelMadeBy(VN_dialogGetNull);
-    person.stays = true;
+    person.readsMessages = true;
     vn_cleanupSelection();
-    person.stays = false;
+    person.readsMessages = false;
     ASSERT_EQ(person.asked.size(), 1u);
     EXPECT_EQ(person.asked[0].substr(0, 42), "A cleanup can only be performed on a mesh.");
 }
@@ -366,6 +371,7 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
 TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 {
     using enum dialogs::convert_patch::Item;
+    constexpr auto TO_MESH = TARGETS; // the first button of the row
     for (const int kind : {sphere::PATCH, sphere::NURBS}) {
         __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         ASSERT_TRUE(ball);
@@ -373,14 +379,14 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 
         // The number of polygons made by the user is limited, which is reported.
         const int limit = std::exchange(VN_nbPolMax, 10);
-        person.stays = true;
-        person.dialogs = {{{TARGETS}, {OK}}};
+        person.readsMessages = true;
+        person.dialogs = {{{TO_MESH}, {OK}}};
         vn_convert();
         EXPECT_EQ(ball->type, type);
-        person.stays = false;
+        person.readsMessages = false;
         VN_nbPolMax = limit;
 
-        person.dialogs = {{{TARGETS}, {OK}}};
+        person.dialogs = {{{TO_MESH}, {OK}}};
         vn_convert();
         person.dialogs.clear();
         ASSERT_EQ(ball->type, VN_MODELTYPE_MESH);
@@ -396,18 +402,19 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
 TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
 {
     using enum dialogs::convert_patch::Item;
+    constexpr auto TO_MESH = TARGETS; // the first button of the row
     for (const int kind : {sphere::PATCH, sphere::NURBS}) {
         __VN_Model *ball = modelMadeBy(VN_dialogGetSphere, {{kind}, {sphere::OK}});
         const VN_ModelType type = ball->type;
         __VN_Model *stud = add("stud", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, 0, -1}));
-        ASSERT_TRUE(vn_modelFitToSurface(stud, ball, 0));
+        ASSERT_TRUE(vn_modelFitToSurface(stud, ball, /*branch=*/0));
         at(1);
         const Points bent = pointsOf(stud);
 
         const auto convert = [&](int answer) {
             person.dialogs.clear();
             if (type == VN_MODELTYPE_PATCH)
-                person.dialogs = {{{TARGETS}, {OK}}};
+                person.dialogs = {{{TO_MESH}, {OK}}};
             person.answers = {answer};
             inOneCommand(vn_convert);
             ASSERT_FALSE(person.asked.empty());
@@ -438,7 +445,8 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
     person.dialogs = {{{BASE_B_SPLINE}, {OK}}};
     vn_convert();
     EXPECT_EQ(pointsOf(curve).size(), 6u);
-    person.dialogs = {{{BASES}, {OK}}};
+    constexpr auto BASE_LINEAR = BASES; // the first button of the row
+    person.dialogs = {{{BASE_LINEAR}, {OK}}};
     vn_convert();
     expectNear(pointsOf(curve), before);
 
@@ -452,7 +460,7 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
 TEST_F(ModelCommand, TheImageStandsBehindThePlane)
 {
     using enum dialogs::symmetry_plane::Item;
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
     const VN_Vector one = {1, 1, 1}, none = {}, position = {5, 1, 0};
     VN_modelSetState(cube, &one, &none, &position);
     person.dialogs = {{{YZ_PLANE}, {OK}}};
@@ -462,7 +470,7 @@ TEST_F(ModelCommand, TheImageStandsBehindThePlane)
     EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
 
     // Not a plane: 0x + 0y + 0z = 1
-    person.dialogs = {{{EQUATION}, {THIRD_NUMBER, -1, "0", THIRD_NUMBER}, {OK, -1, "1", LAST_NUMBER}}};
+    person.dialogs = {{{EQUATION}, User::typed(THIRD_NUMBER, "0"), User::typedThen(LAST_NUMBER, "1", OK)}};
     EXPECT_EQ(vn_symmetrySelection(), 0);
 }
 
@@ -470,7 +478,7 @@ TEST_F(ModelCommand, TheImageStandsBehindThePlane)
 static int grantedBlocks; // once the dialog is closed and the command works; -1: all
 static irix::Clock usualClock;
 
-static double lookAndLimitMemory()
+static double clockThatLimitsMemory()
 {
     if (vn_isLongWork() && grantedBlocks >= 0)
         untilRefusal = std::exchange(grantedBlocks, -1);
@@ -483,7 +491,7 @@ TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
     __VN_GrafNode *node = VN_findGlData(list, modelMadeBy(VN_dialogGetCube, {{cube::OK}}), VN_GRAF_MODEL);
     const TemporaryValue follows(VN_glbDuplic.deformAnim, 1);
     const TemporaryValue refusesSmallBlocks(leastRefused, 1);
-    usualClock = irix::setClock({lookAndLimitMemory, [](double) {}});
+    usualClock = irix::setClock({clockThatLimitsMemory, [](double) {}});
     int number = 0, nbGivenUp = 0;
     for (bool isWhole = false; !isWhole && number < 1000; ++number) {
         vn_unselectAll();
@@ -508,10 +516,9 @@ TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
 TEST_F(ModelCommand, CutsFollowPlanes)
 {
     using enum dialogs::subdivide::Item;
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
-    person.dialogs = {{DialogUser::typed(FIRST_COUNT, "1"),
-                       DialogUser::typed(SECOND_COUNT, "0"),
-                       {OK, -1, "0", THIRD_COUNT}}};
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
+    person.dialogs = {{User::typed(FIRST_COUNT, "1"), User::typed(SECOND_COUNT, "0"),
+                       User::typedThen(THIRD_COUNT, "0", OK)}};
     vn_subdivideSelection();
     EXPECT_EQ(meshOf(cube)->nbPolygons, 2 + 4 * 2);
 
@@ -549,9 +556,9 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
     EXPECT_NEAR(length(to - from), 30, 1e-4); // as wide as both
 
     __VN_Model *ball = add("ball", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 8, 8, 4, 4));
-    person.stays = true;
+    person.readsMessages = true;
     vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, ball, VN_BORDER_U_END); // tells that it is closed
-    person.stays = false;
+    person.readsMessages = false;
 }
 
 // The second tube is turned about its axis and so starts at another point. The surface must not be turned inside out by
@@ -598,9 +605,8 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
     __VN_Model *model = add("loose", VN_MODELTYPE_MESH, meshOfFaces(faces));
     vn_meshSetLook(meshOf(model), 180, VN_MESH_CREASED);
     VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
-    person.dialogs = {{DialogUser::typed(FIRST_COUNT, "1"),
-                       DialogUser::typed(SECOND_COUNT, "1"),
-                       {OK, -1, "1", THIRD_COUNT}}};
+    person.dialogs = {{User::typed(FIRST_COUNT, "1"), User::typed(SECOND_COUNT, "1"),
+                       User::typedThen(THIRD_COUNT, "1", OK)}};
     vn_subdivideSelection();
     ASSERT_EQ(meshOf(model)->nbPolygons, 24);
     VN_meshComputesVertexNormal(meshOf(model), VN_MESH_ALL);
@@ -615,7 +621,7 @@ static float highest(const Points &points)
 // A lattice lifts the upper end from 1 to 3, so that the height of 2 becomes 4.
 TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 {
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
     vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
@@ -627,7 +633,8 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
     at(1);
     ASSERT_NEAR(highest(pointsOf(cube)), 3, 1e-3f);
     vn_clipSelection();
-    EXPECT_NEAR(highest(pointsOf(VN_MODELTYPE_MESH, cube->data[0])), -0.5f, 1e-3f);
+    const Points undeformed = pointsOf(VN_MODELTYPE_MESH, cube->data[0]);
+    EXPECT_NEAR(highest(undeformed), -0.5f, 1e-3f);
     at(2);
     EXPECT_NEAR(highest(pointsOf(cube)), 0, 1e-3f);
 }
@@ -635,7 +642,7 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
 // A lattice with two cells bends the edges, so points in their middle don't move as the middle between their ends does.
 TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
 {
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "4", cube::OK)});
     const int cells[] = {2, 2, 2};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
     vn_modelPutIntoLattice(cube, /*branch=*/false, vn_latticeAround(cube, /*branch=*/false, cells, kinds));
@@ -660,7 +667,7 @@ TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
 // Moving up three times as fast as its sensitivity counts makes the cube four times as high.
 TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 {
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "4", cube::OK)});
     VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
     for (VN_QSEffect &effect : data->effect)
         effect.mode = 0;
@@ -680,7 +687,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
     __VN_Model *holder = modelMadeBy(VN_dialogGetNull);
     VN_ClusterData keys = {};
     for (const std::string what : {"free", "keyed", "constrained"}) {
-        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "10", cube::OK)});
         meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
         kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
         vn_klusterSetFromTagged(cube, cluster);
@@ -702,15 +709,14 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 {
     using enum dialogs::subdivide::Item;
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
     last.flags |= VN_VERTEX_TAGGED;
     kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
     vn_klusterSetFromTagged(cube, cluster);
-    person.dialogs = {{DialogUser::typed(FIRST_COUNT, "3"),
-                       DialogUser::typed(SECOND_COUNT, "3"),
-                       {OK, -1, "3", THIRD_COUNT}}};
+    person.dialogs = {{User::typed(FIRST_COUNT, "3"), User::typed(SECOND_COUNT, "3"),
+                       User::typedThen(THIRD_COUNT, "3", OK)}};
     vn_subdivideSelection();
     ASSERT_EQ(cluster->nbPoints, 1);
     EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - position), 1e-4f);
@@ -721,16 +727,16 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
 TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
 {
     for (void (*command)() : {vn_roundSelection, vn_bevelPerform}) {
-        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "10", cube::OK)});
         const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
-                meshOf(cube)->vertices[i].flags = i < count;
+                meshOf(cube)->vertices[i].flags = i < count ? VN_VERTEX_TAGGED : 0;
             vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1));
         };
         hold(1);
         hold(4);
         VN_frameCurrent = 1;
-        ASSERT_EQ(vn_clusterAddKey(cube), 0);
+        ASSERT_EQ(vn_clusterAddKey(cube), 0); // the number of the key
         const VN_Vector offset = {0, 10, 0};
         for (int i = 0; i < 4; ++i)
             meshOf(cube)->vertices[i].position += offset;
@@ -843,14 +849,14 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
     using enum dialogs::cube::Item;
     const VN_Vector one = {1, 1, 1}, none = {}, position = {1, 1, 1};
     for (const int unites : {0, 1}) {
-        __VN_Model *first = modelMadeBy(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
+        __VN_Model *first = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_mdlAddDefaultMaterial(first);
-        __VN_Model *second = modelMadeBy(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
+        __VN_Model *second = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_modelSetState(second, &one, &none, &position);
         VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
-        person.dialogs = {unites ? std::deque<DialogUser::Action>{{merge_options::UNION}, {merge_options::OK}}
-                                 : std::deque<DialogUser::Action>{{merge_options::OK}}};
+        person.dialogs = {unites ? std::deque<User::Action>{{merge_options::UNION}, {merge_options::OK}}
+                                 : std::deque<User::Action>{{merge_options::OK}}};
         const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
         VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
@@ -900,7 +906,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         // With a distance, a union is made; 0 joins nothing beyond that.
-        person.dialogs = {{DialogUser::typed(DISTANCE, "0"), {OK}}};
+        person.dialogs = {{User::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
             person.dialogs[0].insert(person.dialogs[0].begin() + 1, {UNION});
         const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
@@ -925,7 +931,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
     const struct {
         const char *what;
         void (*command)();
-        std::deque<DialogUser::Action> dialog;
+        std::deque<User::Action> dialog;
     } cases[] = {{"order", VN_orderPerform, {}},
                  {"clean up", vn_cleanupSelection, {{cleanup::REORDER}, {cleanup::OK}}},
                  {"merge", [] { VN_mergePerform(); }, {{merge_options::REORDER}, {merge_options::OK}}}};
@@ -980,9 +986,9 @@ TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
         VN_clearSelection(nullptr);
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         const std::vector<VN_Vector> before = pointsOf(model);
-        person.dialogs = {{DialogUser::typed(randomize::X, "0.2"),
-                           DialogUser::typed(randomize::Y, "1"),
-                           DialogUser::typed(randomize::Z, "5"),
+        person.dialogs = {{User::typed(randomize::X, "0.2"),
+                           User::typed(randomize::Y, "1"),
+                           User::typed(randomize::Z, "5"),
                            {randomize::OK}}};
         EXPECT_EQ(vn_randomizeSelection(), 1);
         const std::vector<VN_Vector> after = pointsOf(model);
@@ -1006,7 +1012,8 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {9, 1, 0}, {0, 1, 0}});
     const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    for (const int item : {CHORD_LENGTH, PARAMETRISATIONS}) {
+    constexpr auto UNIFORM = PARAMETRISATIONS; // the first button of the row
+    for (const int item : {CHORD_LENGTH, UNIFORM}) {
         person.dialogs = {{{item}, {OK}}};
         vn_nurbsParametrization();
         EXPECT_EQ(nurbs->uniformity, item == CHORD_LENGTH ? VN_KNOTS_CHORD_LENGTH : VN_KNOTS_UNIFORM);
@@ -1017,7 +1024,7 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
 TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
 {
     using enum dialogs::cube::Item;
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{OK, -1, "100", SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "100", OK)});
     VN_Camera camera = {};
     camera.viewType = VN_VIEW_FRONT;
     camera.position = {0, 0, 500};
@@ -1085,13 +1092,13 @@ TEST_F(ModelCommand, ACurveIsClippedByTheChosenPlane)
     VN_modelSetState(curve, &one, &none, &aside);
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
     VN_graflistSetMultiSelection(list, /*on=*/1);
-    person.stays = true;
+    person.readsMessages = true;
     vn_clipSelection();
-    person.stays = false;
+    person.readsMessages = false;
     EXPECT_EQ(person.asked.size(), 1u) << "only for a single one";
 
     VN_graflistSetMultiSelection(list, /*on=*/0);
-    person.dialogs = {{{FIRST_PLANE + 2}, {OK, -1, "12", FIRST_VALUE + 2}}};
+    person.dialogs = {{{FIRST_PLANE + 2}, User::typedThen(FIRST_VALUE + 2, "12", OK)}};
     const __VN_Model *clipped = modelMadeBy(vn_clipSelection);
     ASSERT_TRUE(clipped);
     expectNear(pointsOf(clipped), {{10, 0, 0}, {12, 1, 0}, {14, 2, 0}, {14, 8, 0}});
@@ -1107,7 +1114,7 @@ TEST_F(ModelCommand, APictureIsLaidOnRowsOfPolygons)
         mesh->polygons[polygon].flags |= VN_POLYGON_SELECTED;
     VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
     person.dialogs = {{{NEW_TEXTURE}, {FLIP_U}, {OK}},
-                      {{texture_file_2d::OK, -1, "tiles", texture_file_2d::PICTURE}}};
+                      {User::typedThen(texture_file_2d::PICTURE, "tiles", texture_file_2d::OK)}};
     TARN_t2dAutoAssign();
     ASSERT_EQ(sheet->nbMtrl, 2) << "the other cells keep theirs";
     ASSERT_TRUE(sheet->mtrl[1]->texture2D);
@@ -1271,7 +1278,7 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     EXPECT_FALSE(modelMadeBy(VN_dialogGetText, {}));
     setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
     EXPECT_FALSE(modelMadeBy(VN_dialogGetText, {{OK}})); // no text
-    const __VN_Model *text = modelMadeBy(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
+    const __VN_Model *text = modelMadeBy(VN_dialogGetText, {{LIST, 0}, User::typedThen(TEXT, "Hi", OK)});
     ASSERT_TRUE(text);
     // A group for each letter, and the faces
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3);
@@ -1636,7 +1643,7 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
 // Larger cuts would leave crossing polygons, and cuts of 0 coinciding corners.
 TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 {
-    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
+    __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "2", cube::OK)});
     const VN_Vector two = {2, 2, 2}, none = {};
     VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in world space
     const struct {
@@ -1648,7 +1655,7 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
                  {vn_roundSelection, "0", false}, {vn_bevelPerform, "0", false},
                  {vn_bevelPerform, "1.9", true}};
     for (const auto &[command, amount, isPossible] : cases) {
-        person.dialogs = {{{rounding::OK, -1, amount, rounding::AMOUNT}}};
+        person.dialogs = {{User::typedThen(rounding::AMOUNT, amount, rounding::OK)}};
         command();
         EXPECT_EQ(meshOf(cube)->nbVertices, isPossible ? 24 : 8) << amount;
     }
@@ -1687,7 +1694,8 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
             const int32_t *index = now->klusters->indexes;
             const VN_Spline *curve = isFace ? &static_cast<VN_Face *>(now->data[0])->contour
                                             : static_cast<VN_Spline *>(now->data[0]);
-            const VN_SplineKey &key = curve->keys[index[isFace]];
+            const int32_t number = isFace ? index[1] : index[0]; // in a face, the contour comes first
+            const VN_SplineKey &key = curve->keys[number];
             const float *entry = now->klusters->anim->keys->entries;
             EXPECT_NEAR(fabsf(key.position.x), 4, 1e-4f);
             EXPECT_NEAR(key.position.y, 0, 1e-4f);

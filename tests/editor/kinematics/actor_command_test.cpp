@@ -737,7 +737,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
          VN_MODELTYPE_MESH,
          box,
          bevel,
-         {{{rounding::OK, -1, "1", rounding::AMOUNT}}, {{envelope_assignment::CANCEL}}}},
+         {{DialogUser::typedThen(rounding::AMOUNT, "1", rounding::OK)}, {{envelope_assignment::CANCEL}}}},
         {"a sheet becomes a mesh",
          VN_ENV_LOCAL,
          VN_MODELTYPE_PATCH,
@@ -875,7 +875,7 @@ TEST_F(BoundSkin, WeightsAreTyped)
     for (const bool accepts : {false, true}) {
         user.begin();
         user.inViews = markedPoint;
-        user.dialogs = {{chooseFirst, {WEIGHT, -1, "30\r", WEIGHT}, {accepts ? OK : CANCEL}}};
+        user.dialogs = {{chooseFirst, DialogUser::typed(WEIGHT, "30\r"), {accepts ? OK : CANCEL}}};
         vn_dialogEnvWeight();
         EXPECT_EQ(weightOf(first), accepts ? 30 : 0);
         EXPECT_EQ(weightOf(second), accepts ? 70 : 100);
@@ -884,7 +884,7 @@ TEST_F(BoundSkin, WeightsAreTyped)
     EXPECT_NE(nodeOf(bar)->selected, VN_SELECTED_NOT);
 
     user.begin();
-    user.dialogs = {{chooseFirst, {OK, -1, "45", WEIGHT}}};
+    user.dialogs = {{chooseFirst, DialogUser::typedThen(WEIGHT, "45", OK)}};
     vn_dialogEnvWeight();
     EXPECT_EQ(weightOf(first), 45) << "without Return";
     user.end();
@@ -985,7 +985,8 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     EXPECT_GT(table[99], .9f);
 
     user.begin();
-    user.dialogs = {{{START, -1, "50", START}, {END, -1, "40", END}, DialogUser::typed(FACTOR, "3"), {OK}}};
+    user.dialogs = {
+        {DialogUser::typed(START, "50"), DialogUser::typed(END, "40"), DialogUser::typed(FACTOR, "3"), {OK}}};
     vn_envelopDefCrvPrm(/*inner=*/1);
     EXPECT_EQ(joint->envInfo->crvA.prm4, 3);
     EXPECT_NEAR(joint->envInfo->crvA.prm1, .4f, 1e-3f);

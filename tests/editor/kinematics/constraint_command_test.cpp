@@ -90,7 +90,7 @@ TEST_F(ConstraintCommands, AnObjectFollowsWhatItCoversNotItself)
 TEST_F(ConstraintCommands, HoweverManyAreConstrainedTheUserWaitsOnce)
 {
     PresentUser user;
-    user.stays = true;
+    user.readsMessages = true;
     static double waited;
     waited = 0;
     const irix::Clock former =

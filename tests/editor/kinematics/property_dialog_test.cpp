@@ -223,7 +223,7 @@ TEST_F(PropertyDialogs, WhatHangsBelowANullGetsMatterOnceItIsCut)
     VN_graflistAddData(list, null, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_graflistUnselectAll(list);
     VN_findGlData(list, copy, VN_GRAF_MODEL)->selected = VN_SELECTED_HEAD;
-    user.stays = true; // reads messages
+    user.readsMessages = true; // reads messages
     EXPECT_EQ(0, run(MATTER, {}));
     ASSERT_EQ(1u, user.asked.size());
     EXPECT_NE(std::string::npos, user.asked[0].find("\"Cut\"")) << user.asked[0];

@@ -195,7 +195,7 @@ TEST_F(MaterialEditorTest, ATakenNameKeepsTheDialogOpen)
     materials.push_back(gold);
     select(gold, VN_GRAF_MATERIAL);
     addMaterial("tin");
-    user.stays = true;
+    user.readsMessages = true;
     user.dialogs = {{User::typed(NAME, "tin"), {OK}, {BLUR}, {OK}}};
     EXPECT_TRUE(vn_materialDialog());
     EXPECT_EQ(user.asked.size(), 1u);

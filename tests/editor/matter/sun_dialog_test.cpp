@@ -99,7 +99,7 @@ TEST_F(SunTest, AHourIsThatOfTheClockInSummerToo)
 TEST_F(SunTest, AnIncompleteLocationIsRefused)
 {
     const int64_t former = sun->sun->time;
-    user.stays = true;
+    user.readsMessages = true;
     use({{DialogUser::typed(LONGITUDE, "10 45 X"), {OK}, {CANCEL}}});
     ASSERT_EQ(user.asked.size(), 1u);
     EXPECT_TRUE(user.asked[0].starts_with("The longitude is incorrect.")) << user.asked[0];

@@ -248,13 +248,15 @@ TEST_F(Texture2DEditorTest, ATypedPictureCountsForWhateverIsClickedNext)
         user.dialogs = {actions};
         VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     };
-    edit({{OK, -1, "wood", PICTURE}});
+    edit({User::typedThen(PICTURE, "wood", OK)});
     EXPECT_STREQ(only->picName, "wood");
-    edit({{KEY, -1, "stone", PICTURE}, {CANCEL}});
+    edit({User::typedThen(PICTURE, "stone", KEY), {CANCEL}});
     EXPECT_STREQ(only->picName, "stone");
-    edit({{PREVIOUS, -1, "slate", PICTURE}, {NEXT}, {OK}}); // to the place of a new texture and back
+    edit({User::typedThen(PICTURE, "slate", PREVIOUS),
+          {NEXT},
+          {OK}}); // to the place of a new texture and back
     EXPECT_STREQ(only->picName, "slate");
-    edit({{NEXT}, {OK, -1, "straw", PICTURE}});
+    edit({{NEXT}, User::typedThen(PICTURE, "straw", OK)});
     ASSERT_EQ(gold->nbTexture2D, 2);
     EXPECT_STREQ(only->next->picName, "straw");
 }
@@ -270,7 +272,7 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     __VN_LclMap *only = addTexture("a");
     const auto choose = [&](const std::string &name) {
-        user.dialogs = {{{OK, -1, name, PICTURE}}};
+        user.dialogs = {{User::typedThen(PICTURE, name, OK)}};
         VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
         return std::string(only->picName);
     };
@@ -305,7 +307,7 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
     EXPECT_TRUE(std::filesystem::exists(folder + "/wave.1.pic"));
     EXPECT_EQ(choose(folder + "//surf.2.png"), "surf.2");
     EXPECT_TRUE(std::filesystem::exists(folder + "/surf.1.pic"));
-    user.dialogs = {{{SWAP, -1, "wave.2.pic", PICTURE}, {CANCEL}}};
+    user.dialogs = {{User::typedThen(PICTURE, "wave.2.pic", SWAP), {CANCEL}}};
     VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     EXPECT_EQ(user.seen.back()[PICTURE], "wave.2") << "else the preview looks for wave.2.1";
 

@@ -732,8 +732,9 @@ TEST_F(EditCommands, SelectByTypedNames)
     }
 
     PresentUser user;
-    user.dialogs = {
-        {{ROWS, 1}, {PREFIX}}, {{dialogs::prefix::SELECTED, -1, "small", dialogs::prefix::PREFIX}}, {{EXIT}}};
+    user.dialogs = {{{ROWS, 1}, {PREFIX}},
+                    {DialogUser::typedThen(dialogs::prefix::PREFIX, "small", dialogs::prefix::SELECTED)},
+                    {{EXIT}}};
     VN_dialogInfoElemInDatabase();
 }
 
@@ -760,10 +761,10 @@ TEST_F(EditCommands, NamedSelectionsHaveNamesOfTheirOwn)
     {
         using namespace dialogs;
         PresentUser user;
-        user.dialogs = {
-            {{named_selection::OK, -1, "all arms", named_selection::NAME}, {named_selection::CANCEL}},
-            {{named_selection::OK, -1, "feet", named_selection::NAME}},
-            {{named_selection::OK, -1, "legs", named_selection::NAME}}};
+        user.dialogs = {{DialogUser::typedThen(named_selection::NAME, "all arms", named_selection::OK),
+                         {named_selection::CANCEL}},
+                        {DialogUser::typedThen(named_selection::NAME, "feet", named_selection::OK)},
+                        {DialogUser::typedThen(named_selection::NAME, "legs", named_selection::OK)}};
         for (const char *name : {"legs", "feet", "legs"}) { // the first one is taken
             inOneCommand([this] { VN_dialogNamedSelections(list->first); });
             EXPECT_STREQ(VN_grafnodeGetName(list->first), name);
@@ -788,8 +789,10 @@ TEST_F(EditCommands, CopiesAreRepeated)
     DialogUser user;
     user.begin();
     using User = DialogUser;
-    user.dialogs = {
-        {User::typed(COUNT, "3"), User::typed(ROTATION_Z, "90"), User::typed(TRANSLATION, "1"), {OK}}};
+    user.dialogs = {{DialogUser::typed(COUNT, "3"),
+                     DialogUser::typed(ROTATION_Z, "90"),
+                     DialogUser::typed(TRANSLATION, "1"),
+                     {OK}}};
     select({model});
     vn_duplicateRepeatedly(/*instance=*/0);
     user.end();
@@ -893,10 +896,10 @@ TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
     mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
     select({vn_modelOf(list->first)});
     PresentUser user;
-    user.dialogs = {{User::typed(COUNT, "2"),
-                     User::typed(SCALING, "3"),
-                     User::typed(ROTATION_Z, "90"),
-                     User::typed(TRANSLATION, "10"),
+    user.dialogs = {{DialogUser::typed(COUNT, "2"),
+                     DialogUser::typed(SCALING, "3"),
+                     DialogUser::typed(ROTATION_Z, "90"),
+                     DialogUser::typed(TRANSLATION, "10"),
                      {OK}}};
     const TemporaryValue polygons(VN_glbManip.target, VN_MANIP_POL);
     vn_duplicateRepeatedly(/*instance=*/0);

@@ -124,7 +124,7 @@ TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
 {
     using enum dialogs::new_clip::Item;
     const auto size = [&](const char *width, const char *height) {
-        user.stays = true;
+        user.readsMessages = true;
         user.dialogs = {{User::typed(WIDTH, width), User::typed(HEIGHT, height), {OK}}, {{CANCEL}}};
         int w = 7, h = 7;
         const bool isMade = vn_paintNewClipSize(&w, &h);
@@ -236,7 +236,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     VN_PictureRGBA pixels = vn_paintPixels(theirs);
     ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &pixels, "bricks"));
     for (const char *typed : {"bricks", "bricks.pic"}) {
-        user.dialogs = {{{CANCEL}}, {{SAVE, -1, typed, NAME}}};
+        user.dialogs = {{{CANCEL}}, {User::typedThen(NAME, typed, SAVE)}};
         user.answers = {3}; // "Cancel All"
         user.asked.clear();
         EXPECT_FALSE(vn_paintClipsSave());

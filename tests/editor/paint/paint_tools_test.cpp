@@ -160,7 +160,7 @@ TEST_F(PaintToolsView, ColoursByNumberFindTheirEntries)
     vn_paintClipboardCopy({0, 0, 1, 0});
     clip.colours.palette.entries = {entry(200), entry(50)};
     clip.colours.picture = {2, 1, {1, 1}};
-    clip.colours.count();
+    clip.colours.countPixels();
     drag(gl::LEFTMOUSE, {{0, 1}}, [] { vn_paintPasteTool(gl::LEFTMOUSE); });
     EXPECT_EQ("ku", rows());
     EXPECT_EQ((std::vector<uint16_t>{2, 0}), clip.colours.picture.pixels);

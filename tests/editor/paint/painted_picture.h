@@ -71,7 +71,7 @@ class PaintPictureView : public PaintPicture
     {
         PaintPicture::SetUp();
         user.begin();
-        user.stays = true;
+        user.readsMessages = true;
         session.dialog = VN_dialogOpen(dialogs::texture_paint::DIALOG);
         ASSERT_TRUE(session.dialog);
         VN_rgbmode = VN_rgbActive = 1;

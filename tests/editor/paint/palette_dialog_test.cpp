@@ -40,7 +40,7 @@ TEST_F(PaletteDialog, ChangesAreUndone)
 {
     // Types a value and clicks on another field.
     const auto red = [](const std::string &level) {
-        return DialogUser::Action{SECOND_CHANNEL, -1, level, CHANNELS};
+        return DialogUser::typedThen(CHANNELS, level, SECOND_CHANNEL);
     };
     EXPECT_EQ("100", chosen({red("255"), {OK}}).substr(0, 3));
     EXPECT_EQ("100", chosen({red("128"), {UNDO}, {OK}}).substr(0, 3));

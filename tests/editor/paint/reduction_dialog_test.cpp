@@ -21,7 +21,7 @@ class ReductionDialog : public SceneUser
     std::string rows(const std::string &name) const { return GreyPicture::rowsOf(folder / name); }
     static std::deque<DialogUser::Action> browse(const std::string &name)
     {
-        return {{browser::OK, -1, name, browser::NAME}}; // types a name and confirms
+        return {DialogUser::typedThen(browser::NAME, name, browser::OK)}; // types a name and confirms
     }
 
     enum Operation { APPLY_DITHERED = 2, APPLY, MAKE_PALETTE };

@@ -171,9 +171,10 @@ TEST_F(PictureDialogs, EachLayerHasItsOwnFields)
 TEST_F(PictureDialogs, AspectsAreTyped)
 {
     using enum dialogs::compositer::Item;
-    user.dialogs = {{{HEIGHT_FITS}, {ASPECT_DIALOG}},
-                    {{picture_aspect::CUSTOM}, {picture_aspect::OK, -1, "2.5", picture_aspect::VALUE}},
-                    {{CANCEL}}};
+    user.dialogs = {
+        {{HEIGHT_FITS}, {ASPECT_DIALOG}},
+        {{picture_aspect::CUSTOM}, DialogUser::typedThen(picture_aspect::VALUE, "2.5", picture_aspect::OK)},
+        {{CANCEL}}};
     vn_dialogComposite();
     EXPECT_EQ("2.50000", user.seen.back()[ASPECT]);
 
@@ -338,7 +339,8 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     EXPECT_TRUE(vn_playFlipbook(book)) << "there are more pixels than the screen has";
     gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, /*detail=*/1);
 
-    user.dialogs = {{{picture_browser::PICTURE, -1, "walk.1", browser::NAME}, {picture_browser::EXIT}}};
+    user.dialogs = {
+        {DialogUser::typedThen(browser::NAME, "walk.1", picture_browser::PICTURE), {picture_browser::EXIT}}};
     vn_dialogPictureBrowse();
     EXPECT_EQ("3", user.seen.back()[picture_browser::FRAME]) << "as far as the sequence goes";
 

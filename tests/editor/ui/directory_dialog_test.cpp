@@ -16,7 +16,7 @@ class DirectoryInADialog : public SceneUser
     void SetUp() override
     {
         SceneUser::SetUp();
-        user.stays = true;
+        user.readsMessages = true;
         dialog = VN_dialogOpen(dialogs::database_browser::DIALOG);
         ASSERT_TRUE(dialog);
     }

@@ -201,7 +201,7 @@ TEST_F(FileBrowser, GivesAnIconThatIsDoubleClicked)
 
 TEST_F(FileBrowser, IconsComeBackWithTheirDialog)
 {
-    user.stays = true;
+    user.readsMessages = true;
     __VN_Dialog *dialog = VN_dialogOpen(dialogs::browser::DIALOG);
     ASSERT_NE(nullptr, dialog);
     dialog->rgb = 1; // as callers of the file dialog set it

@@ -84,7 +84,8 @@ TEST_F(InfoDialog, RenamesOnlyToAFreeName)
     model->changed = VN_CHANGED_AT_START;
 
     PresentUser user;
-    user.dialogs = {{{OK, -1, "below", NAME}, {CANCEL}}, {{OK, -1, "free", NAME}}};
+    user.dialogs = {{DialogUser::typedThen(NAME, "below", OK), {CANCEL}},
+                    {DialogUser::typedThen(NAME, "free", OK)}};
     VN_dialogGrafNodeInfo(node);
     EXPECT_STREQ(model->name, "first");
     ASSERT_GE(user.seen.size(), 2u);
@@ -117,7 +118,9 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
 
     PresentUser user;
     user.dialogs = {{{AVERAGED}, {HOLD_OUT}, {CANCEL}},
-                    {{AVERAGED}, {HOLD_OUT, -1, "0.25", MATTE}, {OK, -1, "100", ANGLE}}};
+                    {{AVERAGED},
+                     DialogUser::typedThen(MATTE, "0.25", HOLD_OUT),
+                     DialogUser::typedThen(ANGLE, "100", OK)}};
     VN_dialogGrafNodeInfo(node);
     EXPECT_EQ(mesh->flags & (VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS | VN_MESH_CREASED),
               (VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS));
@@ -173,7 +176,7 @@ TEST_F(InfoDialog, RenamesALiveBooleanThatGoesOnFollowingItsOperands)
     evaluate();
 
     PresentUser user;
-    user.dialogs = {{{OK, -1, "rest", NAME}}};
+    user.dialogs = {{DialogUser::typedThen(NAME, "rest", OK)}};
     VN_dialogGrafNodeInfo(VN_findGlData(list, rest, VN_GRAF_MODEL));
     evaluate();
     EXPECT_STREQ(rest->name, "rest");
@@ -203,7 +206,7 @@ TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
     __VN_GrafNode *node = show(model);
 
     PresentUser user;
-    user.dialogs = {{{CAPPING, -1, "6", STEPS}, {OK}}};
+    user.dialogs = {{DialogUser::typedThen(STEPS, "6", CAPPING), {OK}}};
     VN_dialogGrafNodeInfo(node);
     EXPECT_EQ(user.seen[0][TRIANGLES], "18");
     EXPECT_EQ(user.seen[1][TRIANGLES], "36") << "of the steps that were typed";
@@ -233,14 +236,15 @@ TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
     model->definition = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(model->data[0]));
 
     PresentUser user;
-    user.dialogs = {{{nurbs_surface_information::SHAPES},
-                     {LIST, 1},
-                     {REMOVE},
-                     {REMOVE},
-                     {REMOVE},
-                     {OK},
-                     DialogUser::typed(nurbs_surface_information::LINES + 1, "4"),
-                     {nurbs_surface_information::OK, -1, "7", nurbs_surface_information::STEPS}}};
+    user.dialogs = {
+        {{nurbs_surface_information::SHAPES},
+         {LIST, 1},
+         {REMOVE},
+         {REMOVE},
+         {REMOVE},
+         {OK},
+         DialogUser::typed(nurbs_surface_information::LINES + 1, "4"),
+         DialogUser::typedThen(nurbs_surface_information::STEPS, "7", nurbs_surface_information::OK)}};
     VN_dialogGrafNodeInfo(node);
     ASSERT_EQ(model->nbdef, 1);
     const auto *surface = static_cast<const VN_NurbsSrf *>(model->data[0]);
@@ -260,7 +264,7 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
     const VN_Vector first = vertex(0), third = vertex(2);
 
     PresentUser user;
-    user.dialogs = {{{GLOBAL}, {LIST, 2}, {APPLY, -1, "15", VALUES}, {OK}}};
+    user.dialogs = {{{GLOBAL}, {LIST, 2}, DialogUser::typedThen(VALUES, "15", APPLY), {OK}}};
     VN_infoPoints(list);
     EXPECT_FLOAT_EQ(vertex(2).x, 5);
     EXPECT_EQ(vertex(2).y, third.y);
@@ -275,14 +279,14 @@ TEST_F(InfoDialog, GivesOutlinesFinerSteps)
     __VN_Model *curve = newModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, VN_nurbsCompGetOpenNC(4, 2, 4));
     using nurbs_curve_information::Item::STEPS;
-    user.dialogs = {{{nurbs_curve_information::OK, -1, "7", STEPS}}};
+    user.dialogs = {{DialogUser::typedThen(STEPS, "7", nurbs_curve_information::OK)}};
     VN_dialogGrafNodeInfo(show(curve));
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(curve->definition)->noStep, 7);
 
     __VN_Model *square = newModel("square");
     VN_modelAddDefinition(square, VN_MODELTYPE_SPLINE, VN_splineSquare(2));
-    user.dialogs = {
-        {{spline_information::PHANTOM}, {spline_information::OK, -1, "5", spline_information::STEPS}}};
+    user.dialogs = {{{spline_information::PHANTOM},
+                     DialogUser::typedThen(spline_information::STEPS, "5", spline_information::OK)}};
     VN_dialogGrafNodeInfo(show(square));
     EXPECT_EQ(static_cast<VN_Spline *>(square->definition)->step, 5);
 
@@ -292,13 +296,14 @@ TEST_F(InfoDialog, GivesOutlinesFinerSteps)
     list->lastSelected = show(ring);
     user.dialogs = {{DialogUser::typed(face_information::STEPS, "9"),
                      {face_information::LIST, 1},
-                     {face_information::OK, -1, "8", face_information::STEPS}}};
+                     DialogUser::typedThen(face_information::STEPS, "8", face_information::OK)}};
     VN_dialogGrafNodeInfo(list->lastSelected);
     EXPECT_EQ(static_cast<VN_Face *>(ring->definition)->contour.step, 9);
     EXPECT_EQ(static_cast<VN_Face *>(ring->definition)->holes[0].step, 8);
-    user.dialogs = {{{face_contours::LIST, 1}, {face_contours::EDIT}},
-                    {{bezier_keys::APPLY, -1, "0.5", bezier_keys::POSITION}, {bezier_keys::OK}},
-                    {{face_contours::LIST, 0}, {face_contours::OK}}};
+    user.dialogs = {
+        {{face_contours::LIST, 1}, {face_contours::EDIT}},
+        {DialogUser::typedThen(bezier_keys::POSITION, "0.5", bezier_keys::APPLY), {bezier_keys::OK}},
+        {{face_contours::LIST, 0}, {face_contours::OK}}};
     VN_infoPoints(list);
     EXPECT_EQ(static_cast<VN_Face *>(ring->definition)->holes[0].keys[0].position.x, 0.5f);
 }
@@ -320,11 +325,11 @@ TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
     show(model);
 
     PresentUser user;
-    user.dialogs = {{{APPLY, -1, "7", VALUES},
+    user.dialogs = {{DialogUser::typedThen(VALUES, "7", APPLY),
                      {point_list_with_trim_curves::TRIMS, 0},
-                     {APPLY, -1, "0.25", VALUES},
+                     DialogUser::typedThen(VALUES, "0.25", APPLY),
                      {point_list_with_trim_curves::TRIMS, 1},
-                     {APPLY, -1, "0.75", VALUES},
+                     DialogUser::typedThen(VALUES, "0.75", APPLY),
                      {OK}}};
     VN_dialogPointsInfo(list, model, /*contour=*/0);
     srf = static_cast<VN_NurbsSrf *>(model->data[0]);
@@ -346,8 +351,8 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
     const auto x = [&] { return static_cast<VN_Spline *>(model->data[0])->keys[1].position.x; };
 
     PresentUser user;
-    user.dialogs = {{{NEXT}, {APPLY, -1, "7", POSITION}, {CANCEL}},
-                    {{NEXT}, {APPLY, -1, "7", POSITION}, {OK}}};
+    user.dialogs = {{{NEXT}, DialogUser::typedThen(POSITION, "7", APPLY), {CANCEL}},
+                    {{NEXT}, DialogUser::typedThen(POSITION, "7", APPLY), {OK}}};
     VN_dialogGrafNodeInfo(node);
     EXPECT_EQ(x(), 4);
     VN_dialogGrafNodeInfo(node);
@@ -382,8 +387,9 @@ TEST_F(InfoDialog, ScalesAMetaballByItsSize)
     __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
 
     PresentUser user;
-    user.dialogs = {
-        {{LIVE, -1, "4", SIZE}, {CANCEL}}, {{LIVE, -1, "4", SIZE}, {OK}}, {{LIVE, -1, "1.5", RATIO}, {OK}}};
+    user.dialogs = {{DialogUser::typedThen(SIZE, "4", LIVE), {CANCEL}},
+                    {DialogUser::typedThen(SIZE, "4", LIVE), {OK}},
+                    {DialogUser::typedThen(RATIO, "1.5", LIVE), {OK}}};
     VN_dialogGrafNodeInfo(node);
     EXPECT_EQ(model->scal.x, 1);
     EXPECT_EQ(ball->ratio, 0.5);
@@ -423,7 +429,7 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
     // Invalid values must be corrected, and the dialog must show that.
     VN_Patch *patch = newPatch();
     VN_modelAddDefinition(other, VN_MODELTYPE_PATCH, patch);
-    user.dialogs = {{{SPATIAL}, {VALUES}, {SPATIAL}, {APPLY, -1, "0.25", LENGTH}, {EXIT}}};
+    user.dialogs = {{{SPATIAL}, {VALUES}, {SPATIAL}, DialogUser::typedThen(LENGTH, "0.25", APPLY), {EXIT}}};
     VN_dialPropDoModal();
     EXPECT_EQ(patch->approxLength, 1);
     EXPECT_EQ(std::stof(user.seen.back()[LENGTH]), 1);
@@ -469,8 +475,8 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     const std::vector<float> before = corners(0);
 
     PresentUser user;
-    user.dialogs = {{{BY_VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {CANCEL}},
-                    {{BY_VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {OK}}};
+    user.dialogs = {{{BY_VERTEX}, {LIST, 0}, DialogUser::typedThen(U, "0.375", APPLY_TO_VERTEX), {CANCEL}},
+                    {{BY_VERTEX}, {LIST, 0}, DialogUser::typedThen(U, "0.375", APPLY_TO_VERTEX), {OK}}};
     DIALOGMeshUVTxtCoord(/*global=*/1);
     EXPECT_EQ(corners(0), before);
     EXPECT_EQ(texture->method, VN_T2D_XY);

@@ -23,7 +23,9 @@ TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
     EXPECT_EQ(2, VN_oldmouse2);
 
     user.dialogs = {{{TO_DIALOG_CENTRE}, {LARGE_ARROW}, {BELL}, {CANCEL}},
-                    {{TO_DIALOG_CENTRE, -1, "4", THRESHOLD}, {LARGE_ARROW, -1, "3", MULTIPLIER}, {OK}}};
+                    {DialogUser::typedThen(THRESHOLD, "4", TO_DIALOG_CENTRE),
+                     DialogUser::typedThen(MULTIPLIER, "3", LARGE_ARROW),
+                     {OK}}};
     vn_dialogMouseWarp();
     EXPECT_EQ(0, vn_mouse.dialogJump);
     EXPECT_EQ(0, vn_mouse.largeArrow);

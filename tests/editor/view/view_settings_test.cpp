@@ -170,7 +170,7 @@ TEST_F(ViewSettings, TakeATypedColour)
         EXPECT_EQ(255, front.depthCue.dcGreen);
     }
 
-    user.dialogs = {{{SMOOTH, -1, "200", GREEN}, {CANCEL}}};
+    user.dialogs = {{DialogUser::typedThen(GREEN, "200", SMOOTH), {CANCEL}}};
     VN_dialogDepthcue(&view(0));
     EXPECT_EQ("1", user.seen.back()[GREEN]) << "there is no more";
 }
@@ -180,13 +180,17 @@ TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
     using enum dialogs::ghost_frames::Item;
     const TemporaryValue first(VN_frameStart, 1), last(VN_frameEnd, 48);
     __VN_Grafport &front = view(0);
-    user.dialogs = {{{ADD, -1, "20", FRAME}, {ADD, -1, "2000", FRAME}, {OK}}};
+    user.dialogs = {
+        {DialogUser::typedThen(FRAME, "20", ADD), DialogUser::typedThen(FRAME, "2000", ADD), {OK}}};
     EXPECT_EQ(1, vn_dialogGhostFrame(&front));
     ASSERT_EQ(1, front.ghost.ghStaticCount);
     EXPECT_EQ(20, front.ghost.ghStatic[0].frame);
 
     // Each keeps the colour that is chosen for it.
-    user.dialogs = {{{ADD, -1, "30", FRAME}, {FIXED, 0}, {FIXED, 1}, {OK, -1, "0.5", BLUE}},
+    user.dialogs = {{DialogUser::typedThen(FRAME, "30", ADD),
+                     {FIXED, 0},
+                     {FIXED, 1},
+                     DialogUser::typedThen(BLUE, "0.5", OK)},
                     {{FIXED, 1}, {OK}}};
     for (int i = 0; i < 2; ++i)
         vn_dialogGhostFrame(&front);
@@ -370,7 +374,7 @@ TEST_F(ViewSettings, AreReachedByTheGadgetsOfTheViews)
 TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
 {
     view(0).hilite = 1;
-    user.stays = true;
+    user.readsMessages = true;
     VN_packageDump();
     ASSERT_EQ(1u, user.asked.size());
     EXPECT_EQ("There is nothing to write:", user.asked[0].substr(0, user.asked[0].find('|')));
@@ -386,7 +390,7 @@ TEST_F(ViewSettings, AllOutlinesOfAFaceAreWritten)
     std::filesystem::current_path(folder); // where the browser begins
     const std::string name = folder / "outlines";
     view(0).hilite = 1;
-    user.dialogs = {{{browser::OK, -1, name, browser::NAME}}};
+    user.dialogs = {{DialogUser::typedThen(browser::NAME, name, browser::OK)}};
     VN_packageDump();
 
     std::ifstream page(name + ".ps");
