@@ -104,8 +104,7 @@ void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve); // at the end of e
 // ---- Explicit paths: a point for each frame, VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame
 
 int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data if it is missing
-int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first,
-                              int *last); // the frames of its explicit path; 0: none
+int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // frames of its explicit path; 0: none
 void vn_resetExplPathOnSelectedMdl();
 
 // ---- From one kind of animation to another

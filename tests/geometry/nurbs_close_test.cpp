@@ -139,8 +139,9 @@ TEST(NurbsClose, SmoothOpeningKeepsTheShapeOfWhatRemains)
         EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), [&](double knot) {
             return farthest(before.get(), knot - before->dir.start, curve.get()) < 1e-8;
         }));
-        if (spansOf(before->dir) >= layout.order) // or a part remains on the other side of the seam
+        if (spansOf(before->dir) >= layout.order) { // or a part remains on the other side of the seam
             EXPECT_EQ(spansOf(curve->dir), spansOf(before->dir) - layout.order + 1) << "the gap";
+        }
     }
 }
 

@@ -11,8 +11,7 @@
 struct vn_MadeSurface {
     std::vector<VN_Dvector> positions; // positions by vertex
     std::vector<VN_Polygon> polygons;
-    std::vector<int32_t>
-        sources; // by corner: where its edge comes from, as a number that the maker understands
+    std::vector<int32_t> sources; // by corner: where its edge comes from; a number of the maker's choice
 
     vn_MadeSurface() = default;
     vn_MadeSurface(const vn_MadeSurface &) = delete;

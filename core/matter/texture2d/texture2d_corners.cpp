@@ -62,10 +62,10 @@ static float roundOf(const vn_Unrolled &picture, const __VN_Tcoord *first, const
     return best;
 }
 
-float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working)
+float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int ofWorkingCopy)
 {
     const VN_Mesh *mesh = firstShape(model);
-    if (working && mesh)
+    if (ofWorkingCopy && mesh)
         mesh = static_cast<const VN_Mesh *>(model->definition);
     if (!mesh || !texture || texture->method == VN_T2D_UV)
         return nullptr;

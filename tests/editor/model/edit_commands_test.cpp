@@ -789,10 +789,8 @@ TEST_F(EditCommands, CopiesAreRepeated)
     DialogUser user;
     user.begin();
     using User = DialogUser;
-    user.dialogs = {{DialogUser::typed(COUNT, "3"),
-                     DialogUser::typed(ROTATION_Z, "90"),
-                     DialogUser::typed(TRANSLATION, "1"),
-                     {OK}}};
+    user.dialogs = {
+        {User::typed(COUNT, "3"), User::typed(ROTATION_Z, "90"), User::typed(TRANSLATION, "1"), {OK}}};
     select({model});
     vn_duplicateRepeatedly(/*instance=*/0);
     user.end();
@@ -896,10 +894,10 @@ TEST_F(EditCommands, RepeatPolygonsEachFromTheOneBefore)
     mesh->polygons[0].flags |= VN_POLYGON_SELECTED;
     select({vn_modelOf(list->first)});
     PresentUser user;
-    user.dialogs = {{DialogUser::typed(COUNT, "2"),
-                     DialogUser::typed(SCALING, "3"),
-                     DialogUser::typed(ROTATION_Z, "90"),
-                     DialogUser::typed(TRANSLATION, "10"),
+    user.dialogs = {{User::typed(COUNT, "2"),
+                     User::typed(SCALING, "3"),
+                     User::typed(ROTATION_Z, "90"),
+                     User::typed(TRANSLATION, "10"),
                      {OK}}};
     const TemporaryValue polygons(VN_glbManip.target, VN_MANIP_POL);
     vn_duplicateRepeatedly(/*instance=*/0);
