@@ -7,6 +7,7 @@
 #include <set>
 #include <sstream>
 #include <stdlib.h>
+#include <utility>
 
 namespace
 {
@@ -102,4 +103,9 @@ void compareWithAccepted()
 void addToAccepted(const std::string &lines)
 {
     comparison->now += lines;
+}
+
+std::string takeAdded()
+{
+    return std::exchange(comparison->now, "");
 }

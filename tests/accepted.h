@@ -12,3 +12,6 @@ void compareWithAccepted();
 
 // Adds lines to the text of the running test. They are compared when the test ends
 void addToAccepted(const std::string &lines);
+
+// Takes them out again: a child process hands them to the one that runs the test
+std::string takeAdded();

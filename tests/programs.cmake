@@ -131,7 +131,7 @@ foreach(part walk:6 sceneapi:4)
     list(POP_FRONT part program shards)
     math(EXPR last "${shards} - 1")
     foreach(shard RANGE ${last})
-        add_test(NAME ${program}_part${shard} COMMAND test_${program} --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*:*Views.*"
+        add_test(NAME ${program}_part${shard} COMMAND test_${program} --gtest_brief=1 "--gtest_filter=-Walk.FindsNoBrokenPromise*:*Views.*:*Commands.*"
             WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
         set_tests_properties(${program}_part${shard} PROPERTIES COST 500 TIMEOUT 7200
             ENVIRONMENT "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${shard}")
@@ -140,6 +140,8 @@ endforeach()
 # What other tests of the program have changed would be on the screen. Sanitized programs round some numbers otherwise.
 if(NOT LUMACAST_SANITIZE)
     add_test(NAME views COMMAND test_walk --gtest_brief=1 "--gtest_filter=*Views.*" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    add_test(NAME commands COMMAND test_walk --gtest_brief=1 "--gtest_filter=*Commands.*" WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(commands PROPERTIES COST 500)
 endif()
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)

@@ -190,9 +190,9 @@ void holeOnCurve(__VN_Model *column)
 void restsOnCurve(__VN_Model *column)
 {
     vn_modelCutFromFather(nodeOf(column));
-    __VN_Model *deck = show(newModel("deck", VN_MODELTYPE_SPLINE,
-                                     splineThrough({{-30, 0, -30}, {30, 0, -30}, {30, 0, 30}, {-30, 0, 30}}),
-                                     {0, -3, 0}));
+    __VN_Model *deck =
+        show(newModel("deck", VN_MODELTYPE_SPLINE,
+                      splineThrough({{-30, 0, -30}, {30, 0, -30}, {30, 0, 30}, {-30, 0, 30}}), {0, -3, 0}));
     animate(deck, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {last, 25}});
     VN_itemSetConstraint(column, VN_GRAF_MODEL, deck, VN_GRAF_MODEL, VN_REL_BOUND_PLANE);
     vn_modelFitToCurve(column, curve("groove", {0, 1, 0}), /*branch=*/0);

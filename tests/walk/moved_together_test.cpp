@@ -578,41 +578,40 @@ TEST(MovedTogether, ByCopiesOfTheGroup)
 TEST(MovedTogether, InASceneOfTheSelection)
 {
     ASSERT_TRUE(walkedProgram().isReady);
-    EXPECT_EQ("", toldByChild([](std::ostream &text) {
-                  const Cart cart;
-                  cart.join();
-                  cart.drive();
-                  const Film shown = branchOf(cart.model());
-                  at(9);
-                  selectBranch(cart.name);
-                  VN_ElemDict *dict = vn_currentDict();
-                  VN_elemdictChangeName(dict, chapters::scenes, VN_elemdictCreateDefaultDsc(dict), nullptr,
-                                        "part");
-                  VN_standaloneRenderer = 1;
-                  if (!VN_dbSaveScene(VN_pDbiout, dict, 0, 1, nullptr, 0))
-                      text << "not saved\n";
-                  std::string scene;
-                  for (const auto &file :
-                       std::filesystem::directory_iterator(VN_pDbiout->path + std::string("/SCENES")))
-                      if (file.path().stem().string().starts_with("part"))
-                          scene = file.path().stem();
-                  VN_deleteAll();
-                  VN_standaloneRenderer = 0;
-                  for (int i = 0; i < 3; ++i) {
-                      if (!VN_dbLoadScene(dict, VN_pDbiin, scene.c_str()))
-                          text << "not loaded\n";
-                      int carts = 0;
-                      for (__VN_GrafNode *node : roots())
-                          if (__VN_Model *root = vn_modelOf(node);
-                              std::string(root->name).starts_with("cart")) {
-                              ++carts;
-                              if (const std::string names = differing(branchOf(root), shown); !names.empty())
-                                  text << i << root->name << ":\n" << names;
-                          }
-                      if (carts != i + 1)
-                          text << carts << " groups\n";
-                  }
-              }));
+    EXPECT_EQ(
+        "", toldByChild([](std::ostream &text) {
+            const Cart cart;
+            cart.join();
+            cart.drive();
+            const Film shown = branchOf(cart.model());
+            at(9);
+            selectBranch(cart.name);
+            VN_ElemDict *dict = vn_currentDict();
+            VN_elemdictChangeName(dict, chapters::scenes, VN_elemdictCreateDefaultDsc(dict), nullptr, "part");
+            VN_standaloneRenderer = 1;
+            if (!VN_dbSaveScene(VN_pDbiout, dict, 0, 1, nullptr, 0))
+                text << "not saved\n";
+            std::string scene;
+            for (const auto &file :
+                 std::filesystem::directory_iterator(VN_pDbiout->path + std::string("/SCENES")))
+                if (file.path().stem().string().starts_with("part"))
+                    scene = file.path().stem();
+            VN_deleteAll();
+            VN_standaloneRenderer = 0;
+            for (int i = 0; i < 3; ++i) {
+                if (!VN_dbLoadScene(dict, VN_pDbiin, scene.c_str()))
+                    text << "not loaded\n";
+                int carts = 0;
+                for (__VN_GrafNode *node : roots())
+                    if (__VN_Model *root = vn_modelOf(node); std::string(root->name).starts_with("cart")) {
+                        ++carts;
+                        if (const std::string names = differing(branchOf(root), shown); !names.empty())
+                            text << i << root->name << ":\n" << names;
+                    }
+                if (carts != i + 1)
+                    text << carts << " groups\n";
+            }
+        }));
 }
 
 // What a formula adds at the frame of a command must not become the user's value, or it is added once more.

@@ -1,5 +1,5 @@
-#include "core/model/delete_all.h"
 #include "tests/walk/program.h"
+#include "core/model/delete_all.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
@@ -17,6 +17,7 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "tests/built.h"
@@ -29,7 +30,7 @@ static WalkedProgram start()
 {
     unsetenv("DISPLAY");
     unsetenv("VN_DBDIR");
-    const fs::path home = fs::temp_directory_path() / ("walk." + std::to_string(getpid())),
+    const fs::path home = fs::temp_directory_path() / "home",
                    project = fs::current_path();
     Options options;
     options.resources = fs::absolute(built("rsrc"));
@@ -76,6 +77,22 @@ const WalkedProgram &walkedProgram()
 {
     static const WalkedProgram &program = *new WalkedProgram(start());
     return program;
+}
+
+fs::path useOwnFolder(const std::string &name)
+{
+    const fs::path &home = walkedProgram().home, own = home / name;
+    fs::remove_all(own); // left by another test
+    fs::create_directories(own);
+    fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
+    setenv("HOME", own.c_str(), 1);
+    free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
+    vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);
+    VN_dbSetChapter(VN_pDbiin, "MODELS");
+    VN_dbfilepathBuild(VN_pDbiin);
+    if (chdir(own.c_str()) != 0)
+        _exit(1);
+    return own;
 }
 
 std::string toldByChild(const std::function<void(std::ostream &)> &work)

@@ -14,6 +14,9 @@ struct WalkedProgram {
 };
 const WalkedProgram &walkedProgram();
 
+// Gives a child process files of its own in a folder of `home`, and returns that folder.
+std::filesystem::path useOwnFolder(const std::string &name);
+
 std::string toldByChild(const std::function<void(std::ostream &)> &work);
 
 // Saves the current scene into its database, or loads it from there. Without the editor no questions are asked, and

@@ -17,7 +17,7 @@ void addAnimatedObjects(const std::string &pictures);
 // Gives all values of these objects formulas such as "crate.etrnx += 0.0625". No names: of all objects
 void addToValues(const std::set<std::string> &names);
 wave_list_struct *addWave(__VN_Model *track, __VN_Model *model, int branch); // with the profile of the track
-void keyAll(wave_list_struct *wave); // keys everything but its path
+void keyAll(wave_list_struct *wave);                                         // keys everything but its path
 
 // Sets the values of effects from their curves, as their dialogs do when they are open.
 void followCurvesOfEffects();

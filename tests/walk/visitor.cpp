@@ -199,17 +199,19 @@ Steps Visitor::leave(const __VN_Dialog &dialog)
 
 // ---- Actions
 
-// Changes each number and switches each check box.
+// Changes each number and switches each check box. Numbers rise, as many stand for a start and an end.
 static Steps changeAll(const __VN_Dialog &dialog)
 {
     Steps all;
+    char digit = '2';
     for (int i = 0; i < dialog.nitems; ++i) {
         const VN_Scroll &item = dialog.items[i];
         if (!item.visible || item.state == VN_STATE_GHOSTED)
             continue;
         if (item.type == VN_ITEM_TEXTEDIT) {
             add(all, click(item, RIGHTMOUSE));
-            all.push_back(type('2'));
+            all.push_back(type(digit));
+            digit = digit == '9' ? '2' : char(digit + 1);
         } else if (item.type == VN_ITEM_CHECKBOX || item.type == VN_ITEM_RADIO) {
             add(all, click(item));
         }
@@ -251,6 +253,8 @@ static Steps prepare(const __VN_Dialog &dialog)
 Steps Visitor::answer(const __VN_Dialog &dialog)
 {
     ++dialogs;
+    if (looks)
+        looks(dialog);
     for (int i = 0; i < dialog.nitems; ++i) {
         const VN_Scroll &item = dialog.items[i];
         if (&item != acceptButton(dialog) && &item != cancelButton(dialog))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
@@ -44,6 +45,9 @@ class Visitor
     bool isThere() const { return idle < 4 && patience > 0; }
     std::vector<gl::Step> act();
 
+    std::function<void(const __VN_Dialog &)> looks = {}; // called before each action in a dialog
+
+    const Reaction reaction;
     int dialogs = 0, patience = 40, gestures = 0;
     bool hasCancelled = false;     // messages with only an "Ok" don't count
     bool isAtALoss = false;        // a command waits without naming the mouse buttons
@@ -58,7 +62,6 @@ class Visitor
     std::vector<gl::Step> leave(const __VN_Dialog &dialog);
     std::vector<gl::Step> gesture();
 
-    Reaction reaction;
     std::vector<Touch> touches;
     std::optional<ScreenPoint> picked;
     bool drags;

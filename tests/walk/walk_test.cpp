@@ -105,6 +105,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
+#include "tests/walk/commands.h"
 #include "tests/walk/concerned.h"
 #include "tests/walk/meant_objects.h"
 #include "tests/walk/picture.h"
@@ -123,19 +124,6 @@ namespace
 {
 
 // ---- What is tested
-
-// A press outside the menus
-struct Press {
-    int slot = -1; // the view by its kind; -1: outside the views
-    ScreenPoint from = {}, to = {};
-    int button = LEFTMOUSE;
-};
-
-struct Command {
-    std::string name;        // "Surface, Revolution..."
-    int module, menu, entry; // entry -1: the button `menu`; menu -1: the press
-    std::vector<Press> presses = {};
-};
 
 struct Trial {
     Command command;
@@ -198,20 +186,6 @@ void evaluate()
     const vn_AlwaysEvaluated evaluated;
     VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
     followCurvesOfEffects();
-}
-
-void select(const std::vector<std::string> &names)
-{
-    VN_GrafList *list = vn_currentGrafList();
-    VN_graflistUnselectAll(list);
-    VN_graflistSetMultiSelection(list, names.size() > 1);
-    for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        const char *own = VN_grafnodeGetName(node);
-        const bool isCamera = node->type == VN_GRAF_CAMERA;
-        for (const std::string &name : names)
-            if ((own && name == own) || (isCamera && name == "camera") || name == nameOfIcon(node))
-                VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    }
 }
 
 // Clears all marks, as saving everything does.
@@ -413,69 +387,6 @@ double timeGoesOn()
     return passed += 0.2;
 }
 
-// The view that normally shows the schematic, and in some trials another kind of view
-__VN_Grafport &changingView()
-{
-    return VN_template.views[2];
-}
-
-// Returns the place of a key in the f-curve editor, which must be shown in that view.
-std::optional<ScreenPoint> placeOfKey()
-{
-    vn_refreshNow();
-    __VN_Grafport &view = changingView();
-    for (__VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
-        if (node->type != VN_GRAF_FCURVE ||
-            !VN_grafnodeInitProjection(&view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/0))
-            continue;
-        for (int y = view.viewport.ymin + 20; y < view.viewport.ymax - 20; y += 4)
-            for (int x = view.viewport.xmin + 100; x < view.viewport.xmax - 40; x += 4)
-                if (int distance; vn_hitCurvePoint(&view, node, x, y, &distance) >= 0)
-                    return ScreenPoint{x, y};
-    }
-    return {};
-}
-
-std::vector<Step> stepsOf(const Press &press)
-{
-    const VN_Irect &frame = changingView().frame;
-    const ScreenPoint origin = press.slot < 0 ? ScreenPoint{0, 0} : ScreenPoint{frame.xmin, frame.ymax};
-    const auto over = [origin](ScreenPoint position) {
-        return pointer(origin.x + position.x, origin.y + position.y);
-    };
-    std::vector<Step> steps = {over(press.from), gl::press(press.button)};
-    if (press.to.x || press.to.y)
-        steps.insert(steps.end(), {over({(press.from.x + press.to.x) / 2, (press.from.y + press.to.y) / 2}),
-                                   over(press.to)});
-    steps.push_back(release(press.button));
-    return steps;
-}
-
-// Returns false if the command waits for something that the simulated user can't do.
-bool act(const Command &command, Visitor &visitor)
-{
-    std::vector<Step> first;
-    if (command.name == "Simulate, Stabilize") // runs until it is interrupted
-        first = {polls(500), press(ESCKEY)};
-    for (const Press &each : command.presses) {
-        const std::vector<Step> steps = stepsOf(each);
-        first.insert(first.end(), steps.begin(), steps.end());
-    }
-    simulateUser(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }}, first);
-    if (command.menu >= 0 && command.entry < 0)
-        vn_pushQE(VN_EVENT_GROUP, command.menu, -1);
-    else if (command.menu >= 0)
-        vn_pushQE(VN_EVENT_MENU, command.menu, command.entry);
-    VN_Event *event = nullptr;
-    try {
-        VN_moduleRun(command.module, &event);
-    } catch (const NoInput &) {
-        return false;
-    }
-    play({});
-    return true;
-}
-
 void undoAll()
 {
     while (vn_historySteps() > 0 && VN_historyUndoRedo(VN_UNDO))
@@ -557,10 +468,9 @@ std::string difference(const SceneState &now, const SceneState &then)
                             : " at another frame:" + differing(now.later, then.later);
 }
 
-Command curveChoice;                          // shows a model's curves in the f-curve editor
-std::map<std::string, ScreenPoint> positions; // of what can be clicked, by name
-bool isPlainScene;                            // the other scene is larger: no pixels and loads are compared
-std::map<int, SceneState> unchanged;          // the state in which all trials start, by frame
+Clickable clickable;
+bool isPlainScene;                   // the other scene is larger: no pixels and loads are compared
+std::map<int, SceneState> unchanged; // the state in which all trials start, by frame
 std::map<int, std::string> unchangedPicture;
 
 std::string pictureAt(int frame)
@@ -648,15 +558,12 @@ const Reorganising *reorganises(const std::string &command)
     return row == std::end(reorganising) ? nullptr : row;
 }
 
-// The objects at the place where the simulated user clicks by default: see Visitor::gesture
-std::vector<__VN_GrafNode *> clickedByDefault;
-
 // Returns the objects that a trial works on, before it begins.
 std::vector<__VN_GrafNode *> meantBy(const Trial &trial)
 {
     std::vector<__VN_GrafNode *> objects;
     if (trial.picked.empty())
-        objects = clickedByDefault;
+        objects = clickable.byDefault;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (node->selected != VN_SELECTED_NOT || nameOfIcon(node) == trial.picked)
             objects.push_back(node);
@@ -732,23 +639,18 @@ void tryOut(const Trial &trial, std::ostream &broken)
     for (const Press &press : command.presses)
         if (press.slot >= 0 && press.slot != VN_SLOT_SCHEMATIC)
             vn_windowCameraMenuSet(&changingView(), press.slot);
-    const bool editsCurves = command.name.starts_with("Edit, ") || command.name.starts_with("F-curve view");
-    if (editsCurves)
-        vn_windowCameraMenuSet(&changingView(), VN_SLOT_FCURVES);
     VN_frameCurrent = trial.frame;
     select(trial.selected);
     // Pixels are compared only once per command, as that takes most of the time.
     const bool checksPixels = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
     if (!checksPixels)
         gl::leaveUnpainted();
-    const auto entry = positions.find(trial.picked);
+    const auto entry = clickable.objects.find(trial.picked);
     std::optional<ScreenPoint> position =
-        entry == positions.end() ? std::nullopt : std::optional(entry->second);
-    if (editsCurves) {
-        Visitor first(CONFIRMS);
-        act(curveChoice, first);
-        position = placeOfKey();
-    }
+        entry == clickable.objects.end() ? std::nullopt : std::optional(entry->second);
+    const bool isForCurves = editsCurves(command);
+    if (isForCurves)
+        position = showCurves();
     evaluate();
     if (!command.presses.empty())
         vn_refreshNow();
@@ -768,7 +670,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const Image window = checksPixels ? image(VN_sysid) : Image();
     const int frame = VN_frameCurrent;
 
-    Visitor visitor(trial.reaction, trial.touches, position, editsCurves);
+    Visitor visitor(trial.reaction, trial.touches, position, isForCurves);
     const size_t logged = vn_statusOfRun().size();
     const bool isOver = act(command, visitor);
     // If the user was asked or informed, other objects may change, too.
@@ -798,7 +700,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
     const bool isMarked =
         menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // the mark is enough feedback
-    const bool isSilent = checksPixels && !editsCurves && command.presses.empty() && !isMarked &&
+    const bool isSilent = checksPixels && !isForCurves && command.presses.empty() && !isMarked &&
                           visitor.dialogs == 0 && visitor.gestures == 0 &&
                           image(VN_sysid).pixels == window.pixels;
     if (visitor.isAtALoss)
@@ -874,9 +776,9 @@ void tryRow(unsigned seed, std::ostream &broken)
 {
     std::mt19937 random(seed);
     const auto any = [&random](const auto &all) { return all[random() % all.size()]; };
-    std::vector<std::string> clickable;
-    for (const auto &[name, position] : positions)
-        clickable.push_back(name);
+    std::vector<std::string> names;
+    for (const auto &[name, position] : clickable.objects)
+        names.push_back(name);
     evaluate();
     clearMarks();
     VN_historyDispose();
@@ -891,7 +793,7 @@ void tryRow(unsigned seed, std::ostream &broken)
         if (meant.empty() || random() % 3 == 0)
             meant = movers;
         const std::vector<std::string> selected = any(meant);
-        const std::string picked = any(clickable);
+        const std::string picked = any(names);
         const Reaction reaction = random() % 2 ? CHANGES : CONFIRMS;
         const std::string told = command.name + " (" + (selected.empty() ? "nothing" : selected[0]) + ", " +
                                  reactions[reaction] + ", picks " + picked + "); ";
@@ -899,7 +801,7 @@ void tryRow(unsigned seed, std::ostream &broken)
         row += told;
         enterAgain(command.module);
         select(selected);
-        Visitor visitor(reaction, {}, positions.at(picked));
+        Visitor visitor(reaction, {}, clickable.objects.at(picked));
         if (!act(command, visitor))
             return;
         enterAgain(command.module);
@@ -929,187 +831,11 @@ struct Walk : testing::Test {
         project = program.project;
         isPlainScene = program.isPlain;
         irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
-        for (int module = 0; module < VN_MODULE_COUNT; ++module) {
-            enter(module);
-            list(module);
-        }
-        enter(VN_MODULE_MODEL);
-        vn_windowCameraMenuSet(&changingView(), VN_SLOT_SCHEMATIC);
-        curveChoice = *std::find_if(commands.begin(), commands.end(),
-                                    [](const Command &each) { return each.name == "F-curve, Model, All"; });
-        listViews();
-        listStatusArea();
-        findPositions();
+        commands = allCommands();
+        clickable = findClickable();
     }
-    static void enter(int module)
-    {
-        VN_active = module;
-        VN_clientActivate(module, /*views=*/1);
-        VN_Event *event = nullptr;
-        play({});
-        VN_moduleRun(module, &event);
-    }
-
-    static std::string plain(const char *label) { return label ? label : ""; }
-
-    static void list(int module, const __VN_Menu *menu, const std::string &above)
-    {
-        for (int i = 0; i < menu->count - 1; ++i) {
-            const VN_MenuEntry &entry = menu->entries[i];
-            if (entry.submenu)
-                list(module, entry.submenu, above + ", " + plain(entry.submenu->title));
-            else if (!entry.ghost && !entry.custom && known.insert({menu->id, i}).second)
-                commands.push_back({above + ", " + plain(entry.label), module, menu->id, i});
-        }
-    }
-    static void list(int module)
-    {
-        findGroup(VN_network[module].canvas, PanelOrder::FIRST, [module](const VN_Group &group) {
-            if (isTransformGroup(group.id))
-                listFields(module, group);
-            if (group.count < 1 || isTransformGroup(group.id))
-                return false;
-            const std::string label = plain(group.controls[0].label);
-            if (const __VN_Menu *menu = groupMenu(group))
-                list(module, menu, label);
-            else if (known.insert({group.id, -1}).second)
-                commands.push_back({label, module, group.id, -1});
-            return false;
-        });
-    }
-
-    // Lists the number fields of scaling, rotation and translation, which are below their names, and the corner that
-    // asks for all three.
-    static void listFields(int module, const VN_Group &group)
-    {
-        for (int i = 0; i < group.count && known.insert({-100 - group.id, i}).second; ++i) {
-            const VN_Control &control = group.controls[i];
-            commands.push_back({"Field, " + plain(control.label),
-                                module,
-                                -1,
-                                -1,
-                                {{-1, {(control.x1 + control.x2) / 2, (3 * control.y1 + control.y2) / 4}}}});
-            if (i == 0)
-                commands.push_back({"Fields, " + plain(control.label),
-                                    module,
-                                    -1,
-                                    -1,
-                                    {{-1, {control.x1 + 3, control.y2 - 3}}}});
-        }
-    }
-
-    // Lists the gadgets in the title bars, after something was marked in their view, and places in the views that show
-    // no scene.
-    static void listViews()
-    {
-        const struct {
-            int slot, kind;
-            const char *name;
-        } kinds[] = {{VN_SLOT_FCURVES, VN_VIEW_FCURVES, "F-curve view"},
-                     {VN_SLOT_SCHEMATIC, VN_VIEW_SCHEMATIC, "Schematic"},
-                     {VN_SLOT_DOPESHEET, VN_VIEW_DOPESHEET, "Dope sheet"},
-                     {VN_SLOT_SPREADSHEET, VN_VIEW_SPREADSHEET, "Spreadsheet"}};
-        const VN_Irect &frame = changingView().frame;
-        const int width = frame.xmax - frame.xmin;
-        for (const auto &kind : kinds) {
-            const Press marks = {kind.slot, {width / 2, -85}, {width * 3 / 4, -85}};
-            std::vector<Press> copies = {marks};
-            vn_eachGadget(kind.kind, [&](const VN_Gadget &gadget, VN_GadgetExtent place) {
-                if (place.x + place.width > width - 20)
-                    return; // only visible in larger views
-                const Press press = {kind.slot, {place.x + place.width / 2, -10}};
-                std::vector<Press> presses = gadget.part == VN_PART_PASTE ? copies : std::vector{marks};
-                presses.push_back(press);
-                if (gadget.part == VN_PART_COPY)
-                    copies.push_back(press);
-                commands.push_back(
-                    {std::string(kind.name) + ", " + gadget.label, VN_MODULE_MOTION, -1, -1, presses});
-            });
-            if (kind.slot == VN_SLOT_DOPESHEET) { // each row has a switch beside its keys
-                vn_windowCameraMenuSet(&changingView(), kind.slot);
-                const int x = changingView().viewport.xmin - frame.xmin - vn_dopeStateWidth / 2;
-                vn_windowCameraMenuSet(&changingView(), VN_SLOT_SCHEMATIC);
-                for (int y = -40; y > -160; y -= 20)
-                    commands.push_back({"Dope sheet, switch at " + std::to_string(y),
-                                        VN_MODULE_MOTION,
-                                        -1,
-                                        -1,
-                                        {{kind.slot, {x, y}}}});
-            }
-            constexpr int columns = 5, rows = 3;
-            for (int i = 0; i < columns * rows; ++i)
-                for (const auto &[button, how] :
-                     {std::pair(LEFTMOUSE, "left"), std::pair(MIDDLEMOUSE, "middle"),
-                      std::pair(RIGHTMOUSE, "right")}) {
-                    const ScreenPoint position = {15 + i % columns * width / 7, -40 - i / columns * 45};
-                    commands.push_back({std::string(kind.name) + ", " + how + " at " +
-                                            std::to_string(position.x) + " " + std::to_string(position.y),
-                                        VN_MODULE_MOTION,
-                                        -1,
-                                        -1,
-                                        {{kind.slot, position, {}, button}}});
-                }
-        }
-    }
-
-    static void listStatusArea()
-    {
-        const struct {
-            const char *name;
-            VN_Irect box;
-        } boxes[] = {{"Colour box", colourBox()},
-                     {"Play box", playBox()},
-                     {"Mode box", modeBox()},
-                     {"Frame box", vn_screenZones.frameBox},
-                     {"Timeline", vn_screenZones.timeline}};
-        for (const auto &[name, box] : boxes)
-            for (const int sixth : {1, 3, 5}) {
-                const ScreenPoint position = {box.xmin + (box.xmax - box.xmin) * sixth / 6,
-                                              (box.ymin + box.ymax) / 2};
-                commands.push_back({std::string(name) + ", " + std::to_string(sixth) + "/6",
-                                    VN_MODULE_MODEL,
-                                    -1,
-                                    -1,
-                                    {{-1, position}}});
-            }
-    }
-
-    // Finds a place to click for one object of each kind: in the front view, or in the schematic if the object isn't
-    // visible there.
-    static void findPositions()
-    {
-        VN_Camera &camera = *changingView().camera; // shows all elements in rows that fit into the view
-        camera.schematicFlags = 0xffff;
-        camera.fov *= 2.5f;
-        VN_glbSchem.repartition = 1;
-        VN_schematicSort(&changingView(), vn_currentDict(), /*selectedOnly=*/0);
-        vn_refreshAll();
-        vn_refreshNow();
-        std::set<std::string> kinds;
-        const VN_Event former = *VN_activeEvent;
-        for (__VN_Grafport *view : {&VN_template.views[0], &changingView()})
-            for (int y = view->viewport.ymin + 2; y < view->viewport.ymax; y += 5)
-                for (int x = view->viewport.xmin + 2; x < view->viewport.xmax; x += 8) {
-                    *VN_activeEvent = {VN_EVENT_VIEW, 0, LEFTMOUSE, x, y, view, 0, 0};
-                    __VN_GrafNode *node = VN_gLSelect(view);
-                    if (node && kinds.insert(kindOf(node)).second)
-                        positions.insert({nameOfIcon(node), {x, y}});
-                }
-        const __VN_Grafport &front = VN_template.views[0];
-        const int x = (front.viewport.xmin + front.viewport.xmax) / 2,
-                  y = (front.viewport.ymin + front.viewport.ymax) / 2;
-        for (const ScreenPoint each :
-             {ScreenPoint{x, y}, ScreenPoint{x - 40, y - 10}, ScreenPoint{x + 30, y}}) {
-            *VN_activeEvent = {VN_EVENT_VIEW, 0, LEFTMOUSE, each.x, each.y, &VN_template.views[0], 0, 0};
-            if (__VN_GrafNode *node = VN_gLSelect(&VN_template.views[0]))
-                clickedByDefault.push_back(node);
-        }
-        *VN_activeEvent = former;
-    }
-
     static inline fs::path home, project;
     static inline std::vector<Command> commands;
-    static inline std::set<std::pair<int, int>> known;
 };
 
 static std::string sceneName()
@@ -1278,17 +1004,7 @@ class Trials
 
     [[noreturn]] void work(const Trial &trial, int output) const noexcept
     {
-        // Each process writes its own files.
-        const fs::path own = home / std::to_string(getpid());
-        fs::create_directories(own);
-        fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
-        setenv("HOME", own.c_str(), 1);
-        free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
-        vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);
-        VN_dbSetChapter(VN_pDbiin, "MODELS");
-        VN_dbfilepathBuild(VN_pDbiin);
-        if (chdir(own.c_str()) != 0)
-            _exit(1);
+        const fs::path own = useOwnFolder(std::to_string(getpid()));
         dup2(open("/dev/null", O_WRONLY), 1);
         dup2(open((own / "errors").c_str(), O_WRONLY | O_CREAT, 0600), 2);
         const rlimit most = {20, 25}; // seconds of processor time
@@ -1468,29 +1184,16 @@ class Trials
             trial.reaction == CONFIRMS && isPlain(trial) ? own.substr(0, own.rfind("confirmed")) : own);
     }
 
-    // Returns one object of each kind that the prompt asks for. Of models only some are used, others for each command.
+    // Of models only some are used, others for each command.
     std::vector<std::string> pickedBy(const std::string &command, const std::string &prompt,
                                       bool isOneOfMany) const
     {
-        static const struct {
-            const char *word;
-            std::set<int> types;
-        } rows[] = {
-            {"Anim", {VN_GRAF_ANIMATION}},
-            {"3D Texture", {VN_GRAF_TEXTURE3D}},
-            {"Texture", {VN_GRAF_TEXTURE2D, VN_GRAF_TEXTURE3D}},
-            {"Material", {VN_GRAF_MATERIAL}},
-            {"Light", {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST, VN_GRAF_POINT, VN_GRAF_INFINITE, VN_GRAF_SUN}},
-            {"Camera", {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}},
-            {"Wave", {VN_GRAF_WAVE}}};
-        const auto row = std::find_if(std::begin(rows), std::end(rows), [&](const auto &each) {
-            return prompt.find(each.word) != prompt.npos;
-        });
-        std::vector<std::string> kinds;
-        for (const auto &[name, position] : positions)
-            if (row == std::end(rows) || row->types.count(atoi(name.c_str())))
-                kinds.push_back(name);
-        if (all || row != std::end(rows))
+        std::vector<std::string> kinds = askedFor(prompt, clickable);
+        if (!kinds.empty())
+            return kinds;
+        for (const auto &[name, position] : clickable.objects)
+            kinds.push_back(name);
+        if (all)
             return kinds;
         std::rotate(kinds.begin(), kinds.begin() + std::hash<std::string>()(command) % kinds.size(),
                     kinds.end());
@@ -1620,7 +1323,7 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
         const std::vector<Step> drag = {pointer(x, y), press(button), pointer(x + 30, y + 30),
                                         pointer(x + 90, y + 90), release(button)};
         const auto begin = [&] {
-            enter(command.module);
+            enterModule(command.module);
             select({"crate"});
             vn_historyBeginCommand("Delete"); // a step that can be undone or redone
             VN_GrafList *list = vn_currentGrafList();
@@ -1664,7 +1367,7 @@ void tryCommands(Trials &trials, const Exceptions &exceptions, const std::string
     for (const Command &command : Walk::commands) {
         ++number;
         if (module != command.module) {
-            Walk::enter(module = command.module);
+            enterModule(module = command.module);
             select({});
             for (const int frame : {otherFrame, VN_frameCurrent})
                 unchanged[frame] = presentAt(frame);
@@ -1763,7 +1466,7 @@ TEST_F(Walk, FindsNoBrokenPromiseInRows)
         if (moves)
             movers.push_back({nameOfIcon(node)});
     }
-    enter(VN_MODULE_MODEL);
+    enterModule(VN_MODULE_MODEL);
     for (const int frame : {otherFrame, VN_frameCurrent})
         unchanged[frame] = presentAt(frame);
 
@@ -1806,7 +1509,7 @@ TEST_F(Walk, GivesUpLongWork)
         const auto command = std::find_if(commands.begin(), commands.end(),
                                           [name](const Command &each) { return each.name == name; });
         ASSERT_NE(command, commands.end()) << name;
-        enter(command->module);
+        enterModule(command->module);
         for (const int escapes : {1, 2, 3, 4, 5, 6, 8, 10, 30, 100, 300, 1000})
             trials.start({*command, selected, CONFIRMS, escapes});
     }
