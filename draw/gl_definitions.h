@@ -31,6 +31,7 @@ extern VN_SelLights VN_selLights;
 // objects that are not yet defined stay marked
 int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props);
 
+// Mark all materials, or all 2D textures, so that they are defined again
 void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props);
 void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props);
 void VN_lightReset(VN_ElemDict *dict); // also switches all lights off
@@ -68,11 +69,11 @@ void VN_lightDefineHeadLight(VN_GraphicProps *props);
 void VN_glLight(int slot, int definition); // 0 switches the slot off
 
 // The live picture of the video board, which starts with its top row, needs its own texture matrix
-enum : int { VN_LIVE_PICTURE = 1 }; // number of its texture
-void vn_siriusSetMatrix();
+enum : int { VN_LIVE_PICTURE = 1 };     // number of its texture
+void vn_siriusSetMatrix();              // turns LIVE VIDEO the right way up
 void vn_siriusResetMatrix(int texture); // restores the matrix after this texture
 
-void vn_txtClear(); // call when props->glbVar->blending has changed
+void vn_txtClear(); // has the blending defined again; call when props->glbVar->blending has changed
 
 // Call with 1 before and 0 after state changes that keep textures. It has an effect only with
 // VN_SHADE_TEXTURE_NO_RELOAD

@@ -32,7 +32,7 @@ void VN_fcurveCopyCutPasteTag(VN_Event *event);
 
 void VN_setSelectedFcurveInterp(int interp); // 0 to 4, as in fcurve::interp
 void vn_fcvDeleteTaggedKeys();               // asks before it deletes locked keys
-void VN_snapSelectedFcvs();                  // VN_Interpolation
+void VN_snapSelectedFcvs();                  // moves their keys onto frames
 void VN_snapshotSelectedFcvs();              // keeps a copy of each curve in fcurve::aux
 void VN_swapSelectedFcvsToAux();             // exchanges the curves with these copies
 
@@ -75,7 +75,7 @@ bool vn_hasSlopeHandle(const fcurve *fcv, int key, bool out);
 
 // ---- The list of names in a view
 
-extern int32_t VN_showFcvGrps; // = 1; the list includes named selections that contain curves
-void VN_displayfcvScroll(__VN_Grafport *view);
+extern int32_t VN_showFcvGrps;                 // = 1; the list includes named selections that contain curves
+void VN_displayfcvScroll(__VN_Grafport *view); // draws the list
 int vn_inWFcvList(__VN_Grafport *view, int x, int y);        // 1: the point lies on that list
 void vn_fcvTxtLstHandler(__VN_Grafport *view, int x, int y); // handles a press on the list

@@ -25,7 +25,8 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict);
 
 // ---- Drawing
 
-void vn_schemSetWindowData(__VN_Grafport *view);               // call this before drawing or picking nodes of the view
+// Updates the boxes and measures the view. Call this before drawing or picking its nodes
+void vn_schemSetWindowData(__VN_Grafport *view);
 void vn_schematicDraw(__VN_GrafNode *node, VN_Camera *camera); // with the links that start at the node
 
 // The bounding box of all nodes, or of the selected ones; 0: there are none

@@ -48,7 +48,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     // ---- Scene ----
 
-    int SceneInit(); // call SceneDestroy() first
+    int SceneInit(); // LOADS the scene; call SceneDestroy() first
     int SceneDestroy();
 
     // Each of these loads a scene. If that fails, the current scene and all settings stay. Another version of the same
@@ -69,7 +69,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int getYres() const;
     void setXres(int width);
     void setYres(int height);
-    void setVantCamera(); // these choose the camera whose size is used
+    void setVantCamera(); // these choose whose size is used: the scene's, the host's, or the typed one
     void setPellorCamera();
     void setCustomCamera();
 
@@ -91,6 +91,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     int InitializeRenderOptions(); // copies them from the scene to the settings
     int MakeRlePrefix();           // finds a folder with write access and room for a frame
     int renderScene(float time, DK_Image &image);
+    // Sets the sub-region from the image's rectangle. 1: it is a part of the frame
     int checkSubRegionActive(DK_Image &image);
 
     static std::string _rsrcPath; // the scene API's resource folder

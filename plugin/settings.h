@@ -19,9 +19,9 @@ struct LumacastSettings {
 
     // Frames of the scene; sizes in pixels, without the host's scale
     int _frameStart = 0, _frameEnd = 1, _frameStep = 1;
-    int _xres = 100, _yres = 100; // of the chosen camera type
-    int _vantXres = 100, _vantYres = 100;
-    int _pellorXres = 100, _pellorYres = 100;
+    int _xres = 100, _yres = 100;             // of the chosen camera type
+    int _vantXres = 100, _vantYres = 100;     // of the scene
+    int _pellorXres = 100, _pellorYres = 100; // of the host's camera
     int _customXres = 100, _customYres = 100;
     int _cameraType = 1;    // a SizeSource, for _xres and _yres
     float _aspectRatio = 1; // height / width
@@ -31,12 +31,12 @@ struct LumacastSettings {
     int16_t _zChannelFlag = 0, _MRzpicFlag = 0; // also write the depths
 
     int16_t _antiAliasingActive = 0, _MRantiAliasingActive = 0;
-    int _antiAliasingMethod = 0; // QLN_ANTIALIAS_BARTLETT or QLN_ANTIALIAS_ADAPTIVE
-    int _filterValue = 2, _maxFilterValue = 2;
+    int _antiAliasingMethod = 0;               // QLN_ANTIALIAS_BARTLETT or QLN_ANTIALIAS_ADAPTIVE
+    int _filterValue = 2, _maxFilterValue = 2; // samples side by side; most divisions of a pixel
     float _divThresholdValue = 0.05f;
     int _MRminSamples = -1, _MRmaxSamples = 1;
-    int _MRfilterType = 1; // QLN_MRFILTER_NONE, which uses no width and height
-    float _MRwidth = 2, _MRheight = 2;
+    int _MRfilterType = 1;             // QLN_MRFILTER_NONE, which uses no width and height
+    float _MRwidth = 2, _MRheight = 2; // of that filter, in pixels
     int16_t _MRadaptSuperSampActive = 1;
     float _MRred = 0.05f, _MRgreen = 0.05f, _MRblue = 0.05f; // contrast above which more samples are taken
 

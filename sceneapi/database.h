@@ -41,7 +41,8 @@ int QLN_databaseGetCurrent(int *dbase, int input);
 // back; without `old` the former one isn't known any more
 int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
 
-// Borrowed; VN_ERR_DATABASE: no such number, with a message if databases are checked
+// Gives the core's record of a database, borrowed. VN_ERR_DATABASE: no such number, with a message if
+// databases are checked
 int QLN_databaseQLN2VANT(int dbase, VN_DbInfo **db);
 // The same, but VN_ERR_DATABASE always comes with a message
 int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller);
@@ -86,7 +87,7 @@ char *QLN_dbElemGetVersionName(const char *element, int version); // new text
 bool qln_hasVersion(const char *name); // whether it ends like "shot.3-0"
 // *latest gets a new text, which the caller frees
 int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest);
-void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
+void QLN_dbNoOldVersionsFlag(int on); // 1: a save KEEPS older versions
 
 // A locked file can't be written by anybody. element: with its version, without suffix
 int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // also 1 without such a file

@@ -83,7 +83,7 @@ struct QLN_SubElem {
 // Fills a handle. `elemid` -1: it names no element. el null: returns a new handle, which the caller frees
 QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int wantedChapter, int elemid, int groupid);
 
-// VN_ERR_ELEMENT, without a message: there is no such element. Deleted elements are found, too
+// Gives the core's element of a handle, also a deleted one. VN_ERR_ELEMENT, without a message: there is none
 int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **elem);
 
 // Whether the element is in the scene. The first function looks only if QLN_VERIFY_ELEMENTS is set; checks of a kind

@@ -48,6 +48,7 @@ int QLN_initGraphic(const QLN_Scene *scene, VN_GraphicProps *props); // only lig
 int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_grClear(VN_GraphicProps *props);
 int QLN_grGetDrawingMethod(int *method); // 0 IRIS GL, 1 OpenGL
+// Makes the surfaces of all shown models. Call this before drawing them
 int QLN_preprocessALL(const QLN_Scene *scene, VN_GraphicProps *props);
 
 // Draws through a camera. Null: through the current projection

@@ -8,4 +8,4 @@ void VN_refreshView(int full, int unused); // full 0 does nothing
 void VN_refreshSelected(int unused);
 void VN_refreshSelectedBothBuffers(int unused);
 void VN_refreshFcurve(int unused);
-void VN_backSelected(int unused, int unused2); // unselects everything before
+void VN_backSelected(int unused, int unused2); // UNSELECTS everything, then draws

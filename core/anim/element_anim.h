@@ -65,7 +65,8 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 void vn_edRemoveSwitchCurve(VN_ARelation *relation, void *owner, int chapter);
 void vn_edRemoveSwitchCurves(__VN_Elem *elem, int chapter);
 
-// The second function works on types that are switched on, and returns the number of curves
+// The first function also removes the elements of a model's clusters and lattices. The second one works on
+// types that are switched on, and returns the number of curves
 enum : int { VN_DETACH_CURVES, VN_FREE_CURVES }; // values of `remove`
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove);
@@ -77,10 +78,11 @@ void VN_modelResetAll(__VN_Model *model); // frees the curves of the model, its 
 // f-curve types from first to last are removed, and only if *flag isn't 0. flag may be null
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,
                       int *flag);
+// These only free all curves of the material or texture: its values stay
 void VN_modelResetMaterial(__VN_Model *unused, __VN_Material *material);
 void VN_modelResetTexture(__VN_Model *unused, __VN_LclMap *texture);
 void VN_modelResetTexture3D(__VN_Model *unused, __VN_Texture3D *texture);
-void VN_modelResetShape(__VN_Model *model);
+void VN_modelResetShape(__VN_Model *model); // frees the shapes' curves, and all shapes but the first
 
 // Frees the model's clusters, lattices and deformations by curves and surfaces, its links to waves and its path, and
 // the curves of its shapes

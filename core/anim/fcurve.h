@@ -198,8 +198,8 @@ void VN_fkeySetValue(VN_Fcvkey *key, float value); // also computes the slopes o
 // To be called after times of keys were written: sorts the keys and computes their slopes. Pointers to keys become
 // invalid
 void VN_fcurveSortKeys(fcurve *fcv);
-int VN_fcnManageSlope(fcurve *fcv, int index);    // slopes of one key; index from 0
-void VN_fcurveDefaultSlope(fcurve *fcv);          // slopes of all keys, except those that the user has set
+int VN_fcnManageSlope(fcurve *fcv, int index);    // computes the slopes of one key; index from 0
+void VN_fcurveDefaultSlope(fcurve *fcv);          // computes all slopes but those that the user has set
 void VN_fcurveSetInterp(fcurve *fcv, int interp); // for all keys
 
 // ---- Removing keys. They return null if the curve has no keys
@@ -219,7 +219,7 @@ void VN_fcurveRemoveRawKeys(fcurve *fcv); // slopes aren't computed again
 
 // ---- Whole curves
 
-void VN_fcurveTransfer(const fcurve *from, fcurve *to); // also copies type and owner
+void VN_fcurveTransfer(const fcurve *from, fcurve *to); // COPIES the curve, with type and owner
 void VN_fcvSnapshot(fcurve *fcv);                       // copies the curve to its `aux`
 void VN_fcvSwapWithAux(fcurve *fcv);
 void VN_fcvFreeze(fcurve *fcv);                    // frees `aux`
@@ -240,7 +240,7 @@ int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int
 // Inserts if start and end are equal, else replaces
 int VN_fcvSimplePasteInsert(const fcurve *from, fcurve *to, float start, float end);
 
-// These can be used as VN_FcurveOper; they return null if there are no keys. Locked keys keep their times.
+// Change the times of all keys but locked ones. As a VN_FcurveOper they return null if there are no keys
 fcurve *VN_fcurveOffset(fcurve *fcv, float offset);
 fcurve *vn_fcurveScale(fcurve *fcv, float factor);
 fcurve *fcurveSpread(fcurve *fcv, float amount); // moves the last key by `amount`, others in proportion

@@ -42,11 +42,11 @@ bool vn_pathHasDefaultName(const __VN_Elem *path); // whether the path still has
 
 // Sets pointer and relation; path null: takes the item off. The caller handles the path curve
 void vn_itemSetPath(void *item, VN_GrafType type, __VN_Model *path);
-void vn_itemResetPath(__VN_GrafNode *node); // also removes the path curve
+void vn_itemResetPath(__VN_GrafNode *node); // takes the item off its path, and frees the path curve
 
 void VN_modelSetPath(__VN_Model *model, __VN_Model *path);              // only the pointer
 void VN_pathElementSet(void *item, VN_GrafType type, __VN_Model *path); // only the relation
-void VN_pathElementRelax(void *item, VN_GrafType type); // relation and path curve; the pointer stays
+void VN_pathElementRelax(void *item, VN_GrafType type); // removes relation and path curve, not the pointer
 
 // Takes all items off this path, and removes deformations along it. The argument is the path, not an item
 void VN_pathDelete(__VN_Model *path);
@@ -105,7 +105,7 @@ void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve); // at the end of e
 
 int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data if it is missing
 int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // frames of its explicit path; 0: none
-void vn_resetExplPathOnSelectedMdl();
+void vn_resetExplPathOnSelectedMdl(); // REMOVES the explicit paths of the selected models
 
 // ---- From one kind of animation to another
 

@@ -20,7 +20,7 @@ struct VN_ElemDict;
 
 // ---- Finding or making the curves. They belong to the scene; null: the type isn't in the dictionary
 
-fcurve *VN_fcurveCheckAdd(__VN_Elem *elem, int fcvType);
+fcurve *VN_fcurveCheckAdd(__VN_Elem *elem, int fcvType); // adds the curve if it is missing
 
 // Returns the first curve of the relation, whatever its type; for VN_ATTR_NODE_LATTICE_KEYS
 fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation);

@@ -25,7 +25,7 @@ struct VN_AttributeDict {
     int32_t changed;            // = 1; the index must be built again
 };
 
-extern VN_AttributeDict VN_ATD;
+extern VN_AttributeDict VN_ATD; // all attributes that elements can have
 
 enum VN_AttribKind : int32_t { VN_ATTRIB_OF_ELEMENT, VN_ATTRIB_OF_OPERATOR };
 enum VN_AttribAccess : int32_t { VN_ACCESS_READ = 1, VN_ACCESS_WRITE = 2, VN_ACCESS_ANIMATE = 4 };

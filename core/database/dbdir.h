@@ -109,11 +109,12 @@ void VN_dbDirDump(VN_DbDir *dir, VN_DbInfo *db, int withChapters);
 
 // Adds the chapters found in the directory. Returns how many have a Chapter.rsrc; quiet: that file isn't read
 int VN_dbDatabaseListChapters(VN_ElemDict *dict, VN_DbInfo *db, int quiet);
-void VN_dbSetChapter(VN_DbInfo *db, const char *chapter);
-void VN_dbfilepathBuild(VN_DbInfo *db);
-int VN_dbInfoGetChapterIndex(VN_DbInfo *db, const char *chapter);             // -1: no such chapter
-const char *VN_dbInfoGetSuffix(VN_DbInfo *db, const char *chapter);           // or null
-int VN_dbInfoGetNbVersions(VN_DbInfo *db, const char *chapter, int reread);   // 4: unknown
+void VN_dbSetChapter(VN_DbInfo *db, const char *chapter);           // call VN_dbfilepathBuild next
+void VN_dbfilepathBuild(VN_DbInfo *db);                             // sets curChapPath for this chapter
+int VN_dbInfoGetChapterIndex(VN_DbInfo *db, const char *chapter);   // -1: no such chapter
+const char *VN_dbInfoGetSuffix(VN_DbInfo *db, const char *chapter); // or null
+// How many versions a save keeps; 4: unknown. reread: reads Chapter.rsrc again
+int VN_dbInfoGetNbVersions(VN_DbInfo *db, const char *chapter, int reread);
 int VN_dbChapterSetNbVersions(VN_DbInfo *db, const char *chapter, int count); // also writes Chapter.rsrc
 
 // 1: the path is a database. If the path ends in a chapter of a database, the chapter is CUT from `path`

@@ -18,7 +18,7 @@ struct VN_DbListNode {
     // = ""; relative to the chapter and ends in "/"; outside of the database if it begins with "/", "~" or "$". For
     // PICTURES elements of a scene it is the whole path without ".pic"
     char *subdir;
-    char *extra;
+    char *extra;  // alias of the element in the scene's description, or null
     char *prefix; // null or "": no prefix
     char *name;
     char *vers; // = "1"
@@ -58,7 +58,8 @@ char *VN_dbFormatFullName(VN_DbListNode *node); // also frees node->fullName, so
 
 // prefix null or "": only the name
 void VN_dbFormatPrefixName(char *out, const char *prefix, const char *name);
-void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // replaces characters that are not allowed
+// Writes "prefix-name" to `out`. Characters that aren't allowed are replaced, in the node too
+void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node);
 
 // Changes the name in place and returns it. It must be on the heap: an empty name is freed, and null is returned
 char *VN_dbnameCheckValidity(char *name, int isPrefix);

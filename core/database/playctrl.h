@@ -11,7 +11,7 @@ extern int32_t VN_frameStart;   // = 1
 extern int32_t VN_frameEnd;     // = 100
 extern int32_t VN_frameCurrent; // = 1
 extern int32_t VN_frameStep;    // = 1; 0: playback skips as many frames as it needs to keep pace
-extern int32_t VN_framePause;
+extern int32_t VN_framePause;   // playback shows each frame so many times more
 extern float VN_frameRate;      // = 30
 extern int32_t VN_stepAdaptive; // 1: the step was set to 0
 extern int32_t VN_playBackRun;  // 1: a playback runs

@@ -285,9 +285,9 @@ int VN_relGetConsRelFromGrafType(VN_GrafType type);
 // The kind of dynamic constraint for VN_REL_DEFAULT_GRAVITY to VN_REL_DYNAMIC_OBSTACLE, else -1
 int vn_relGetDynConsType(int id);
 
-// Some objects depend on others without a relation: a model on the chain that is its ancestor, an envelope on its
-// skeleton. For an update sort, such relations are added to the dictionary (add 1) and removed afterwards (add 0). The
-// dictionary must be the current one, and must not change between both calls
+// Adds relations for an update sort (add 1), and removes them afterwards (add 0): some objects depend on
+// others without a relation, such as a model on the chain that is its ancestor, or an envelope on its
+// skeleton. The dictionary must be the current one, and must not change between both calls
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 
 // Whether the model itself, apart from its stored relations, can be the reason for such relations in its hierarchy

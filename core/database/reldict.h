@@ -24,7 +24,7 @@ struct VN_RelDict {
     VN_RelTypes *types; // private: where the rules of an id begin
 };
 
-extern VN_RelDict VN_RD;
+extern VN_RelDict VN_RD; // the rules of all types of relations
 
 // Additional data of custom operators: "result" is the source of the relation, "argument" its destination. Texts and
 // conditions belong to the reader of the operator and live as long as the process

@@ -120,7 +120,7 @@ int VN_edAddTexture3D(__VN_GrafNode *node, int rename); // the node's object is 
 // Without a node: adds an element for the wave. Without a wave: gives the element of the node's wave this node
 void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave);
 
-// Also adds the relation with the model. Does nothing if the model has no element
+// These add only the part's element and its relation with the model, if the model has an element
 void VN_edAddCluster(__VN_Model *model, kluster *cluster);
 void VN_edAddShape(__VN_Model *model);
 void VN_edAddLattice(__VN_Model *model, int branch);
@@ -140,7 +140,7 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture);
 void vn_edTexture2DRemoveElem(__VN_LclMap *texture);
 void vn_edTexture3DRemoveElem(__VN_Texture3D *texture);
 
-// The caller still owns the wave
+// These only remove the element: the caller still owns the wave, cluster, shapes or lattices
 void VN_edDisposeWave(wave_list_struct *wave);
 void VN_edDisposeCluster(__VN_Model *model, kluster *cluster);
 void VN_edDisposeShape(__VN_Model *model);
@@ -281,7 +281,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all constraints with this id
 __VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type);             // the one with the relations
 
-// kind: VN_DynaConsType
+// Add and remove the relation with a dynamic constraint. kind: VN_DynaConsType
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 
@@ -323,7 +323,7 @@ void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before 
 // that are `dirty` are always written, and their files dropped again if nothing is new. Only models and spreadsheet
 // setups have marks of their own. The first function copies these marks to the elements before a save; the second one
 // clears them for the objects that were written
-void vn_edGetDirtyFlags(VN_ElemDict *dict);
+void vn_edGetDirtyFlags(VN_ElemDict *dict); // MARKS elements as `dirty`
 void vn_edResetDirtyFlags();
 bool vn_edIsAlwaysDirty(int chapter);             // true: changes of such elements can't be noticed
 void VN_edGetSelectedElements(VN_ElemDict *dict); // copies the selection of graph nodes to `selected`

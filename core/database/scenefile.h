@@ -94,10 +94,10 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
 
 // ---- What a save writes, and under which names
 
-// 1: a save omits materials and textures that no animation needs; a save keeps old versions of elements
+// 1: a save omits materials and textures that no animation needs; a save KEEPS old versions of elements
 extern int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer;
-void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions);
-void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions);
+void VN_elemdictGetSaveOptions(int *noMatTxt, int *keepOldVersions);
+void VN_elemdictSetSaveOptions(int noMatTxt, int keepOldVersions);
 
 // True: the chapter holds files that a scene has only one of, with the scene's name: its expressions or a setup. Such a
 // file is written by each save, and its element has no object
@@ -122,6 +122,7 @@ enum VN_SaveAnswer : int32_t {
 VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
                                 VN_DbInfo *db, int *ask, int renameHierarchy, const FileVersions *files,
                                 std::vector<std::string> *superfluous);
+// Finds the version under which the scene will be saved, but doesn't save it. 0: cancelled
 int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *unused, __VN_Elem *scene,
                                    int noNameCheck, int *ask,
                                    std::vector<std::string> *superfluous = nullptr);

@@ -107,15 +107,16 @@ extern VN_SchemSettings VN_glbSchem;
 // Single flags
 extern int32_t VN_rightHand;              // = 1; 0: the normals of all surfaces are turned round
 extern int32_t VN_shwDircns, VN_shwCZone; // = 1; show direction constraints, and critical zones of chains
-extern int32_t VN_hrchCpst; // = 1; models keep their place when they are cut or get a parent
+extern int32_t VN_hrchCpst;               // = 1; models keep their place when they are cut or get a parent
 extern int32_t VN_zoomONCursor;
 // What views draw, in the order of VN_ShownPart
-extern int32_t VN_shwPnt, VN_shwLin, VN_shwCnt;
+extern int32_t VN_shwPnt, VN_shwLin, VN_shwCnt; // points, lines, centres
 extern int32_t VN_shwNul; // = 1; drawing uses the copy in the current graph list, nullDisplay
-extern int32_t VN_shwNrm, VN_shwTag, VN_shwLnk, VN_shwCon;
-extern int32_t VN_shwLat; // = 1
+extern int32_t VN_shwNrm, VN_shwTag, VN_shwLnk, VN_shwCon; // normals, tags, links, cones of spots
+extern int32_t VN_shwLat;                                  // = 1
 extern int32_t VN_shwPol, VN_shwEdg;
 extern int32_t VN_shwSrf, VN_shwSke, VN_shwCtl; // = 1
+// Modified areas; then points, lines, tags and cones of unselected objects
 extern int32_t VN_shwAer, VN_shwPntUns, VN_shwLinUns, VN_shwTagUns, VN_shwConUns;
 // Not in VN_ShownPart
 extern int32_t VN_shwTxt, VN_shwSup, VN_shwPrj; // textures, support, projector lines

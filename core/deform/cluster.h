@@ -167,10 +167,10 @@ bool vn_clustersMovePoints(__VN_Model *model, float time);
 int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster); // 0: the cluster has no animation
 int vn_modelDeleteAllClusterAnim(__VN_Model *model);                // 1: there was animation
 
-// Records, for code that reads them from files. VN_clusterModelUpdate creates the model's VN_Cluster if it is missing
-VN_Cluster *VN_clusterAllocate(); // settings for all of a model's clusters; `active` is 0
-void VN_clusterModelUpdate(__VN_Model *model);
-void VN_clusterDispose(VN_Cluster **cluster); // sets *cluster to null
+// Records, for code that reads them from files
+VN_Cluster *VN_clusterAllocate();              // settings for all of a model's clusters; `active` is 0
+void VN_clusterModelUpdate(__VN_Model *model); // creates the model's clusterAnim if it is missing
+void VN_clusterDispose(VN_Cluster **cluster);  // sets *cluster to null
 VN_ClusterData *VN_clusterDataAllocate();
 void VN_clusterDataDispose(VN_ClusterData **data);                     // with its keys; sets *data to null
 VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // null also if the type has no keys

@@ -58,9 +58,8 @@ void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model, const vn_
 // beforeCurve also before that along a curve. Lattices act earlier than both
 void vn_branchBoxBeforeFitting(__VN_Model *model, bool beforeCurve, VN_Vector *lower, VN_Vector *upper);
 
-// The models that lie on a surface. VN_patchRemoveFitting removes their fittings
 std::vector<__VN_Model *> vn_modelsOnSurface(const __VN_Model *surface);
-void VN_patchRemoveFitting(__VN_Model *surface);
+void VN_patchRemoveFitting(__VN_Model *surface); // of the models that lie on `surface`
 
 // Deform a geometry in the space of `owner`, the model that has the fitting, so that the result lies on the curve or
 // surface in the world. `target` is `source` itself, or has the same number of points. They ignore `active`, and do
@@ -74,6 +73,8 @@ void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType 
 // Returns the position at a distance along the curve, and the moving frame there
 void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Vector *position,
                                    VN_Coordsys *frame);
+
+// These deform the model again, after the deformer has changed. branch 1: also all models below
 void VN_splineFitTouch(__VN_Model *model, int branch);
 void VN_patchFitTouch(__VN_Model *model, int branch);
 void VN_postAnimTouch(__VN_Model *model, int branch); // after an evaluation

@@ -60,8 +60,8 @@ void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, v
 void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repeats, int taggedOnly);
 void VN_latticeCopyFromSetup(__VN_Model *source, __VN_Model *model); // copies those that are active
 void vn_copyBranchLattice(__VN_Model *source, __VN_Model *model);    // with its keys
-int VN_isLatticeDeformed(__VN_Model *model);                        // also 1 if a branch lattice deforms it
-void VN_latticeTouch(__VN_Model *model, int branch);
+int VN_isLatticeDeformed(__VN_Model *model);                         // also 1 if a branch lattice deforms it
+void VN_latticeTouch(__VN_Model *model, int branch); // deforms the model again; call it after edits
 
 // The active lattice, that of the branch first. The model still owns it. If there is none, *branch doesn't change;
 // `branch` may be null

@@ -102,7 +102,8 @@ void VN_addMetaball();
 void VN_addMetaSystem();
 void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area);
 void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame); // sets keys for the ball's parameters
-void VN_metaSystemSaveShape();
+void VN_metaSystemSaveShape(); // sets keys for all balls of the active system
+// Sets keys in all frames, which scale the active system to a constant volume
 void VN_metaSystemPreserveVolume();
 
 // Adds a group, or finds it by name. Returns its place in the list, -1: out of memory
@@ -126,7 +127,7 @@ void VN_metaballTraversePnts(VN_Metaball *ball, float matrix[4][4], int full, VN
                              void **data);
 void vn_metaballContourTraversePnts(VN_MetaSystem *system, const float matrix[4][4], VN_PointFunc visit,
                                     void **data);
-void VN_readRuzaVaze(const char *path);              // path without ".med", as the file browser returns it
+void VN_readRuzaVaze(const char *path);              // makes metaballs from PATH.med; `path` has no suffix
 VN_Metaball *VN_metaballAllocate(__VN_Model *owner); // null: out of memory
 VN_MetaSystem *VN_metaSystemAllocate();              // the caller sets the owner
 VN_MetaSystem *vn_metaSystemCopy(VN_MetaSystem *system, __VN_Model *owner); // without groups

@@ -26,8 +26,9 @@ enum VN_IModifType : int32_t { VN_IMODIF_IDENTITY, VN_IMODIF_REMOVED, VN_IMODIF_
 
 bool vn_modelHasNumberedData(const __VN_Model *model); // true: data refer to its points or polygons by number
 
-int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // null: no references, or it is a face
-int *VN_indexPolygonAllocate(__VN_Model *model);                   // IDENTITY; null: no user data on polygons
+// Returns a table for the new numbers of all points. Null: nothing refers to them, or it is a face
+int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type);
+int *VN_indexPolygonAllocate(__VN_Model *model); // IDENTITY; null: no user data on polygons
 
 // Apply a table, free it and set it to null. Without a table they do nothing. withClusterElements 1: clusters that
 // become empty also lose their element and animation

@@ -166,7 +166,7 @@ struct VN_StructColSliders {
     const vn_ColourFields *fields; // the texts of subDialog
 };
 
-extern std::deque<__VN_Dialog> &VN_systemDialog;
+extern std::deque<__VN_Dialog> &VN_systemDialog; // all dialogs, open or not
 extern int32_t VN_systemNbdial;
 __VN_Dialog *VN_dialogGet(int number); // from VN_systemDialog, or null; 100: the template of colour sliders
 
@@ -188,7 +188,7 @@ void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title); // a new copy
 // For check boxes and radio buttons. Other radio buttons of the group don't change
 void VN_setStateItem(__VN_Dialog *dialog, int item, int state);
 void VN_getStateItem(__VN_Dialog *dialog, int item, int *state);
-void VN_setStateGhost(__VN_Dialog *dialog, int item, int ghost);
+void VN_setStateGhost(__VN_Dialog *dialog, int item, int ghost); // 1: greys the item
 int VN_getStateGhost(__VN_Dialog *dialog, int item); // returns a VN_StateControl, so 2 means stippled
 void VN_setStateControl(__VN_Dialog *dialog, int item, VN_StateControl state);
 VN_StateControl VN_getStateControl(__VN_Dialog *dialog, int item);
@@ -205,7 +205,8 @@ int VN_getTexedLong(__VN_Dialog *dialog, int item);
 void VN_getShort(__VN_Dialog *dialog, int item, int *value); // the same as VN_getInt
 void VN_getInt(__VN_Dialog *dialog, int item, int *value);
 void VN_getFloat(__VN_Dialog *dialog, int item, float *value);
-void VN_setTextedState(__VN_Dialog *dialog, int index, VN_FieldType type); // index counts from 0
+// Sets which texts the item takes. index: item - 1
+void VN_setTextedState(__VN_Dialog *dialog, int index, VN_FieldType type);
 
 // Selects the characters between `from` and `to`; to -1: up to the end. 0: the item is no text edit
 int VN_setTextedSelectionCursor(__VN_Dialog *dialog, int item, int from, int to, int redraw);

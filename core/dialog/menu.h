@@ -78,7 +78,7 @@ int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, in
 __VN_Menu *VN_menuFindRecursive(__VN_Menu *menu, int menuId); // the menu itself or a submenu, or null
 const char *vn_getMenuTitle(const __VN_Menu *menu);
 const char *VN_getMenuItemName(const __VN_Menu *menu);      // label of the current entry; null for submenus
-void VN_setMenuFlag(__VN_Menu *menu, int entry, int check); // also makes it the current entry
+void VN_setMenuFlag(__VN_Menu *menu, int entry, int check); // checks or unchecks it, and makes it current
 void VN_setMenuGhost(__VN_Menu *menu, int entry, int ghost);
 
 void VN_menuTableInit(); // forgets the ids of all menus but doesn't free them

@@ -113,6 +113,7 @@ int vn_dialIsOpenWinId(int window);          // 1: this GL window shows a dialog
 
 // ---- Lists. Entries count from 0. The dialog borrows the entries: set null before you free them
 
+// Set the entries of a list, and scroll to the first one, or to topRow
 void VN_setTexview(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries);
 void VN_setTexView(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries, int topRow);
 // The number of entries must not change; always redraws
@@ -133,7 +134,7 @@ int VN_getTexviewNbVisRows(__VN_Dialog *dialog, int item);
 
 // ---- Functions on single items, which need no dialog
 
-void VN_scrollDraw(VN_Scroll *item);
+void VN_scrollDraw(VN_Scroll *item);                            // draws an item of any type
 void VN_scrollTextEditDraw(VN_Scroll *item, int active);        // active 1: with cursor and selection
 void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // arrows of a text: 0 both, 1 left, 2 right
 // Moves the bar to the number in `text`

@@ -102,7 +102,7 @@ struct __VN_NurbsCrv {
     uint32_t flags;           // VN_NurbsFlag
     double pickParam;         // the parameter that is marked on the curve
     int32_t highlighted;      // 1: draw the mark at pickParam
-    VN_NurbsSegments *auxRef; // not owned, not copied
+    VN_NurbsSegments *auxRef; // arrows that the trim dialog draws with it; not owned, not copied
     int16_t pathKeys;         // 1 while a path f-curve has keys on it
     int32_t noLengths;        // number of arc-length samples; 0: none
     double *lengthParams;     // owned; the parameter of each sample
@@ -122,14 +122,14 @@ struct VN_NurbsSrf {
     int32_t noPoints; // uDir.noPoints x vDir.noPoints
     int32_t uniformity;
     int32_t rational;
-    VN_NurbsPoint *points; // owned; (u, v) is at v x uDir.noPoints + u, while a patch stores columns first
-    uint32_t flags;        // VN_NurbsFlag
-    int16_t autoBorder;    // 1: the first trim loop is the automatic border
-    int32_t noTrims;
-    VN_NurbsCompCrv **trims; // owned with its curves
-    int32_t noProjs;
-    VN_NurbsCompCrv **projs;        // owned with its curves
-    int32_t uNoStep, vNoStep;       // = 3; samples per span
+    VN_NurbsPoint *points;    // owned; (u, v) is at v x uDir.noPoints + u, while a patch stores columns first
+    uint32_t flags;           // VN_NurbsFlag
+    int16_t autoBorder;       // 1: the first trim loop is the automatic border
+    int32_t noTrims;          // NUMBER of trims; 0: untrimmed
+    VN_NurbsCompCrv **trims;  // owned with its curves
+    int32_t noProjs;          // number of projected curves
+    VN_NurbsCompCrv **projs;  // owned with its curves
+    int32_t uNoStep, vNoStep; // = 3; samples per span
     int32_t uCurveDraw, vCurveDraw; // = 1; display lines along U in each V span, and along V in each U span
     int32_t noLines;
     VN_NurbsLine *lines; // owned cache of display lines

@@ -57,7 +57,7 @@ struct VN_Patch {
     uint16_t *uLineFlags, *vLineFlags;              // owned; by sample; not 0: the sample has changed
     int32_t partialUpdate;                          // 1: only the samples with a flag were computed
     uint32_t surfFlags;                             // VN_SurfaceFlag
-    int16_t approxView;
+    int16_t approxView;   // 1: the external ray tracer adapts its precision to the view
     float approxLength;   // = 5
     float approxDistance; // = 0.1
     float approxAngle;    // = 45; degrees

@@ -6,8 +6,9 @@
 // and the edit writes the new number there, or -1 for a deleted point. core/deform/point_remap.h updates by this what
 // refers to the points of a model.
 
-// Null by default: nothing is written. VN_gblIndex2 is the table of *polygons* in mesh edits, and that of the points of
-// the *second input* in cut, merge and blend. Queries and trims must not write into the tables
+// Tables of new numbers, by the old ones. Null by default: nothing is written. VN_gblIndex2 is the table of
+// *polygons* in mesh edits, and that of the points of the *second input* in cut, merge and blend. Queries and
+// trims must not write into the tables
 extern int32_t *VN_gblIndex, *VN_gblIndex2;
 
 // While an object of this class lives, nothing is written into the tables: for edits of temporary geometry, whose

@@ -197,8 +197,9 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
 void VN_splineInverse(VN_Spline *spline); // also reverses its path keys
 // An opened curve gets keys beyond its ends; a closed one loses them
 void vn_splineToggleClosed(VN_Spline *spline);
-void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]); // also calls VN_splineTouch
-void VN_splineTransform(VN_Spline *spline, const float matrix[4][4]);          // only transforms
+// Transforms the curve, and calls VN_splineTouch
+void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]);
+void VN_splineTransform(VN_Spline *spline, const float matrix[4][4]); // only transforms
 void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passes, int taggedOnly);
 
 // Sets the constraints and the shapes of segments to what the handles show

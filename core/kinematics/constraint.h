@@ -171,6 +171,7 @@ void vn_tanConstrUpdTanData(__VN_Elem *elem);                       // clears pa
 
 // The normal of a surface at the point nearest to the model. 0: it has none
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal);
+// Turns the model, so that its Y axis points along the normal
 int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal);
 
 // The same without the model's roll
@@ -209,8 +210,9 @@ struct vn_PositionLimit {
     VN_RelPosLimData *data;
     VN_Vector reference; // position of that item
 };
+// Moves the model back into its limits
 void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int count, int mode);
-void vn_rotlimConstraint(__VN_Model *model, int mode);
+void vn_rotlimConstraint(__VN_Model *model, int mode); // turns the model back into its limits
 
 // For constraints that turn a model which also has rotation limits. All values are in the world.
 VN_Vector vn_rotlimDirection(__VN_Model *model, VN_Vector direction); // the nearest direction within limits
@@ -220,7 +222,8 @@ bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4]);    // as far 
 // limits.
 void vn_rotlimExpect(__VN_Model *model, VN_Vector angles);
 
-int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1: it moved
+// Moves the model until its lowest point is on the plane. 1: it moved
+int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode);
 
 // 1: the model was placed
 int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int mode, VN_UpdNode *node);

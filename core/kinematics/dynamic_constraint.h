@@ -125,8 +125,9 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *mo
 int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model);
 enum { VN_ONLY_TYPE, VN_EVERY_TYPE };
 void VN_conslistDispose(__VN_Model *owner, int everyType, int type);
-int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model); // 0: `model` didn't act on `owner`
-void VN_modeldynaConstrListClean(__VN_Model *owner);                      // removes entries of deleted models
+// Ends the effect of `model` on `owner`. 0: there was none
+int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model);
+void VN_modeldynaConstrListClean(__VN_Model *owner);   // removes entries of deleted models
 void vn_dynaConstraintForget(const __VN_Model *model); // removes a model from all lists before it is freed
 
 // ---- Icons

@@ -184,12 +184,13 @@ void VN_dynaGeometryUpdate(__VN_Model *model);       // computes the mass of one
 
 // Computes the mass of all bodies and of the chain. chain: root of joints or dynamic model
 void VN_dynachnGeometryUpdate(__VN_Model *chain);
-void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain);
+void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain); // measures the obstacles of its bodies
 
 // Switches between the kinematic and the dynamic role; for a root, also for its joints
 enum { VN_ROLE_KINEMATIC, VN_ROLE_DYNAMIC };
 void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic);
-void VN_dynachnSetChnListPtrs(__VN_Model *chain); // call it when joints were added or removed
+// Lists the chain's bodies again. Call this when joints were added or removed
+void VN_dynachnSetChnListPtrs(__VN_Model *chain);
 void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target); // copies the kinematic form of the role
 void VN_dynaLinkRootToGravity(__VN_Model *model);
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target);
@@ -213,7 +214,8 @@ const char *vn_dynaDeleteRefusal(__VN_Model *model, VN_SelectState state);
 // Before a parenting. 1: allowed, and the records for the top of a chain have been removed from `child`; 0: refused,
 // -1: cancelled. So callers must compare with 1
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);
-void VN_dynaPhyPropsSetNewRoot(__VN_Model *model); // call it before or after cutting off the model
+// Makes the model the root of a new chain. Call this before or after cutting it off its former one
+void VN_dynaPhyPropsSetNewRoot(__VN_Model *model);
 
 // The model must have its dynamic role already
 void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model);
@@ -226,7 +228,7 @@ void vn_dynaSimulateWaiting(float time, float duration);
 
 // The model whose element has the relation VN_REL_MODEL_DYNAMICS of a chain: for joints the effector at the end
 __VN_Model *vn_dynamicsHolder(__VN_Model *chain);
-void VN_dynamicChainsUpdate(); // for all chains of the scene
+void VN_dynamicChainsUpdate(); // computes what files lack, for all chains: masses, lists of bodies, simExist
 
 // ---- Commands for the chains of the current scene. Commands on the selection skip models that a chain moves
 

@@ -72,7 +72,7 @@ VN_ParticleStatus vn_particleSetupMake();   // the settings of a new scene
 void VN_initParticle();                     // only the first call has an effect
 int VN_particleSetupDefault();              // 1: never used, so they needn't be saved
 void VN_particleSetupReset();               // resets only UseCount
-void VN_particleSetupGet(const char *path); // if the file is missing, nothing changes
+void VN_particleSetupGet(const char *path); // READS vn_particleStatus; without the file, nothing changes
 int VN_particleSetupSave(const char *path); // 1: the file was written
 bool vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup);
 

@@ -130,7 +130,7 @@ void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int stretc
 // These work on the scene's camera
 void VN_selectCamera();
 void VN_selectInterest();
-void VN_showCamera();
+void VN_showCamera(); // shows it and its interest in the views
 void VN_hideCamera();
 void vn_arbitraryView(); // faces the selected mesh's first selected polygon, or its first polygon
 __VN_Elem *VN_camGetActive(VN_ElemDict *dict); // first live camera element, or null

@@ -36,10 +36,10 @@ struct light {
     int16_t shadowType;                           // = VN_SHADOW_NONE
     float umbra;                                  // = .75; light left in shadow
     float depthMatrix[4][4], mapProjection[4][4]; // frame
-    float **map;                                  // frame, in the arena
+    float **map;                                  // frame: the shadow map, in the arena
     int32_t mapSize;                              // frame: mapResolution, or less if the picture shows less
     int32_t mapResolution;                        // = 500; at least 1; 16 bits in files
-    int32_t filterSize;                           // = 10; 16 bits in files
+    int32_t filterSize;                           // = 10; width of the blur in the map; 16 bits in files
     int32_t filterRadius, frameStep;              // frame: used in the shadow map
     int32_t filterStep;                           // = 2; at least 1; 16 bits in files
     float penumbra;                               // = .5
@@ -110,17 +110,19 @@ VN_GrafType VN_lightGetGrafType(light *light); // of the light's node
 
 // A point 20 units from the origin towards the sun; (1, 1, 1) without `sun`
 void VN_lightSunGetPosition(light *light, VN_Vector *position);
+
+// These return 0: done, or 4: refused
 int VN_lightSunValidateDateTime(light *light); // after a change of `sun`: sets `position`
 // After `selective` was stored; if it is 0, list and relations are dropped
 int VN_lightValidateSelective(light *light);
-int VN_lightValidateAreaLight(light *light);           // after `area` was stored
-int VN_lightValidateAreaType(light *light);            // after `areaType`
+int VN_lightValidateAreaLight(light *light);           // after `area` was stored: adds a missing shape
+int VN_lightValidateAreaType(light *light);            // after `areaType`: computes the shape
 int VN_lightValidateAreaRotation(light *light);        // after `areaRotation`: matrix and outline
 int VN_lightValidateAreaScaling(light *light);         // after `areaScaling`
-int VN_validLightAreaType(light *light, int type);     // a rectangle, sphere or disk
-int VN_validLightShadowType(light *light, int type);   // maps only for spots
-int VN_validLightMapRes(light *light, int resolution); // at least 1
-int VN_validLightFilterStep(light *light, int step);   // at least 1
+int VN_validLightAreaType(light *light, int type);     // SETS a rectangle, sphere or disk
+int VN_validLightShadowType(light *light, int type);   // SETS it; maps only for spots
+int VN_validLightMapRes(light *light, int resolution); // SETS it, at least 1
+int VN_validLightFilterStep(light *light, int step);   // SETS it, at least 1
 
 // The rows are the axes of the light, which shines along -Z, and its position
 void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);

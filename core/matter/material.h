@@ -131,8 +131,8 @@ int vn_materialEqual(const __VN_Material *a, const __VN_Material *b);
 
 // Redraws the material's models. VN_CHANGED_MATERIALS marks the material as unsaved, VN_CHANGED_TEXTURES its textures
 void VN_materialSetDirty(__VN_Material *material, int flags);
-int VN_validMaterialBlurWidth(__VN_Material *material, float width); // width is at least 0
-int VN_validMaterialBlurDecay(__VN_Material *material, float decay);
+int VN_validMaterialBlurWidth(__VN_Material *material, float width); // SETS it, at least 0; returns 0
+int VN_validMaterialBlurDecay(__VN_Material *material, float decay); // SETS it, at least 0; returns 0
 
 // ---- On models
 

@@ -117,7 +117,7 @@ int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size);
 int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size);
 
 int VN_shaderGetType(const VN_CustomShader *shader); // VN_ShaderType, 0 = unknown
-int VN_shaderUseDefault(VN_CustomShader *shader);
+int VN_shaderUseDefault(VN_CustomShader *shader);    // 1: it also takes the standard parameter block
 
 // Returns the token kind of the parameter that a symbol sets, 0 if it isn't declared. component: 1 to 4 for symbols
 // that end in .R or .X to .A, 0 for the whole parameter. *value gets a new text or null; value may be null

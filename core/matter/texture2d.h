@@ -83,11 +83,11 @@ struct __VN_LclMap {
     float specular, reflection, transparency; // the last two may be below 0 (inverted)
     float spareAmount;                        // file code 17, copied and compared
     float roughness;                          // bump
-    float refMap;                             // = 1
+    float refMap;                             // = 1; strength of a reflection map
     float renderAmount[8];                    // frame: by vn_TextureEffect, for texels of 0..255
     float rotation;                           // of the picture, radians
     __VN_LclMap *next;                        // same model or material
-    int16_t forceTransparency;                // file code 35
+    int16_t forceTransparency;                // black and white texels are transparent; file code 35
     int32_t glTexId;   // = -1; index of its element in TEXTURES2D, or of an earlier one with the same picture
     uint16_t glUpdate; // = 3; bits of vn_TextureUpdate: what the display still has to do
     __VN_UDF *shader;  // owned
@@ -164,8 +164,8 @@ void VN_txt2dSetScale(__VN_LclMap *texture); // limits the scale where the textu
 // Lets the display read the model's textures again. recursive 1: also for sons that show its materials
 void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive);
 
-// Checked setters. VN_validTxt2dMethod refuses unknown methods. While the texture has a shader, it also refuses to
-// change between reflection maps and other methods
+// Sets the method. Returns 0: done, or 4: refused. It refuses unknown methods, and changes between reflection
+// maps and other methods while the texture has a shader
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
 
 // Returns true if a picture that the drawing layer has read for one texture can be used for the other
@@ -182,8 +182,8 @@ int VN_validTxt2dCropU(__VN_LclMap *texture);
 
 // value counts rows from the bottom; which 1 (minimum) sets cropV[1], 0 (maximum) cropV[0]
 int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which);
-int VN_validTxt2dURepeat(__VN_LclMap *texture, int count); // at least 1
-int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count); // at least 1
+int VN_validTxt2dURepeat(__VN_LclMap *texture, int count); // SETS it, at least 1; returns 0
+int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count); // SETS it, at least 1; returns 0
 
 // Sets a component of `scal`, to which `field` points; at least 1
 int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value);
@@ -218,8 +218,8 @@ enum vn_CopiedProjection : int32_t { VN_KEEP_PROJECTION, VN_FIT_PROJECTION };
 
 // Copies 2D and 3D textures. force: vn_TextureCopies; fit: vn_CopiedProjection
 void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);
-void VN_textureSetGlobal();
-void VN_textureSetLocal(); // VN_globalTextures = 0: work on the material's textures
+void VN_textureSetGlobal(); // VN_globalTextures = 1: work on the model's textures
+void VN_textureSetLocal();  // VN_globalTextures = 0: work on the material's textures
 
 // The current texture of the model or of its material, as VN_globalTextures says; may be null
 __VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model);

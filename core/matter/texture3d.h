@@ -73,12 +73,12 @@ int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b); // 1 wh
 
 // ---- After a change of settings
 
-void VN_updTxt3dTurb(__VN_Texture3D *texture);
+void VN_updTxt3dTurb(__VN_Texture3D *texture); // builds all derived fields: pattern, matrix and effects
 
 // Marks it as unsaved, and redraws it with its models and materials
 void VN_texture3DSetDirty(__VN_Texture3D *texture);
 
-// Checked setters
+// Checked setters, which return 0
 int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count);    // 1..8
 int VN_validTxt3dFct1(__VN_Texture3D *texture, float position); // 0 to fct2
 int VN_validTxt3dFct2(__VN_Texture3D *texture, float position); // fct1 to fct3

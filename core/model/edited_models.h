@@ -71,4 +71,4 @@ std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh);
 
 void VN_updateDeformation(); // for ALL models of the scene, selected or not
 
-void vn_inverseSelection();
+void vn_inverseSelection(); // turns the selected models INSIDE OUT; they stay selected

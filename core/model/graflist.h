@@ -224,7 +224,8 @@ __VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_Graf
 // parent with its branch
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select);
 
-// To be called after VN_modelCutFather. `formerParent` is the direct parent, not the root: its ancestors are recounted
+// Moves a branch to the head of the list, after VN_modelCutFather. `formerParent` is the direct parent, not
+// the root: its ancestors are recounted
 void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent);
 
 // Unlinks the node and marks its element as deleted. The node then belongs to the caller, and its `next` is still valid

@@ -68,4 +68,4 @@ void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to);
 // 1: the arrays of materials outlive their expansions, for renderers that keep copies of the records, until
 // VN_deleteMemReferences frees the arrays and sets 0 again
 void VN_setRegisterInstMatArraysBool(int on);
-void VN_deleteMemReferences();
+void VN_deleteMemReferences(); // frees the arrays that were kept

@@ -242,7 +242,7 @@ __VN_Model *VN_modelNextNode(__VN_Model *model); // the next model depth first, 
 // Returns the next descendant of `root` depth first; current null: the first one
 __VN_Model *VN_modelNextSon(__VN_Model *root, __VN_Model *current);
 int VN_modelNbSubModels(__VN_Model *model);                       // number of all descendants
-int VN_modelIsFather(__VN_Model *candidate, __VN_Model *model);   // 1 also if both are the same model
+int VN_modelIsFather(__VN_Model *candidate, __VN_Model *model);   // 1: an ANCESTOR, or the model itself
 __VN_Model *VN_modelCommonAncestor(__VN_Model *a, __VN_Model *b); // may be a or b; null: none
 
 // Returns the first model with this name from `model` on, in the order of VN_modelNextNode
@@ -298,17 +298,19 @@ void VN_modelMultiplyDefinition(__VN_Model *model, const float matrix[4][4]); //
 
 // Transforms one record; its caches aren't rebuilt
 void VN_modelMultiplyDef(const float matrix[4][4], VN_ModelType type, void *geometry);
-void VN_modelTouchGeometry(__VN_Model *model);   // after each edit of points: deformers, display, bounds
+// Updates the deformed shape, the display and the bounds. Call this after each edit of points
+void VN_modelTouchGeometry(__VN_Model *model);
 void VN_modelTouchDefinition(__VN_Model *model); // only updates the display data of the working copy
 
 // Makes the working copy anew from shape 0, with all deformers
 void VN_modelReadjustDefinition(__VN_Model *model);
 
-// To be called after settings of the working copy were edited. surfaces 1: all shapes get the settings; definitions 1:
+// Passes on settings of the working copy, after they were edited. surfaces 1: to all shapes; definitions 1:
 // the deformed copy is made anew
 void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions);
 
-// To be called with (model, null) after deformers or fathers have changed. Also updates the brothers behind the model
+// Deforms the model's branch again, and the brothers behind it with theirs, after deformers or fathers have
+// changed. dep: null
 void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep);
 
 // Transforms a copy of the working geometry from the space of latdep into the model's own. `type` is the type of the
@@ -389,7 +391,7 @@ int VN_isModelDeformed(__VN_Model *model);
 int vn_modelHasDeformer(__VN_Model *model);          // an active deformer of its own, for node or branch
 int VN_modelHasModellingRel(__VN_Model *model);      // a live boolean, surface or curve made from others
 int VN_modelHasRegenModellingRel(__VN_Model *model); // any of these but VN_REL_SURFACE_ZIP
-int VN_modelHasSelfModellingRel(__VN_Model *model);  // VN_REL_INVERTED_MODEL, 261
+int VN_modelHasSelfModellingRel(__VN_Model *model);  // it is kept inside out (VN_REL_INVERTED_MODEL, 261)
 int VN_objectIsTagged(__VN_Model *model);            // any point, or one of its active lattice, is tagged
 
 // get 0: sets the tag in all definitions

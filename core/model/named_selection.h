@@ -43,10 +43,10 @@ __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type);
 void vn_nselectionDispose(VN_NamedSelection *selection); // with its element, while its node is being deleted
 int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int isNew);
 void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper);
-int VN_nselectionUpdate(VN_ElemDict *dict); // to be called after loading
+int VN_nselectionUpdate(VN_ElemDict *dict); // finds the f-curves of loaded selections; call after loading
 
 // data null: the block is skipped
 void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int unused, VN_NSelFcvData *data);
 void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel);
 int VN_tagMdlUpdate(); // makes the models' tables of user tags, for tag files; returns the number of tags
-void VN_tagMdlRm();
+void VN_tagMdlRm();    // frees these tables

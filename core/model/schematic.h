@@ -13,7 +13,8 @@ struct VN_GrafList;
 // The schematic view shows the scene as a graph: a box for each element, lines for relations, and hierarchies as trees
 // that can be folded.
 
-void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after the structure of the scene has changed
+// Has the next update look at all trees. Call this after the structure of the scene has changed
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict);
 
 // Changes of the scene move boxes only when their places are needed. Call this function before reading them.
 void vn_schematicUpdate();

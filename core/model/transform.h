@@ -30,7 +30,7 @@ struct VN_TransformState {
 // Transforming models. Rotations are radians about X, then Y, then Z. Every function that changes a model also updates
 // the global values of the model and all models below, and marks what has changed.
 
-// All local values together; children follow
+// VN_modelState RETURNS all local values together. VN_modelSetState sets them; children follow
 void VN_modelState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
 void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
                       const VN_Vector *translation);

@@ -139,4 +139,4 @@ VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine
 void VN_cusRelDataDestroy(VN_CustomRelData **data);        // sets *data to null
 int VN_cusRelDataSetDscId(VN_CustomRelData *data, int id); // call before writing; 0: failed
 
-void VN_cusExit(VN_CusCallState state); // EXIT or CLEANUP_EXIT
+void VN_cusExit(VN_CusCallState state); // lets all effects clean up; state: EXIT or CLEANUP_EXIT

@@ -205,7 +205,8 @@ int vn_cusGetNbPostDefFX();          // number of effects with VN_CUS_RANK_POST_
 const char *VN_cusGetReleaseTitle(); // "3Dv3.70.2"
 int VN_cusStatPersistentListsAdd();  // returns the index of a new scene's instances; -1: no memory
 void vn_cusStatPersistentListsFree(int scene); // for a scene that was emptied and isn't current
-void VN_cusStatMotionPointersUpdate();         // call when the current scene has changed
+// Sets `sceneEffects` of all modules. Call this when the current scene has changed
+void VN_cusStatMotionPointersUpdate();
 
 // Returns the instance of an icon, or null. module must not be null, and is set on success only.
 custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module);
@@ -229,7 +230,8 @@ custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *n
 
 // Returns 7 for "a.v7", and 0 without a version. baseLength may be null.
 int VN_cusEffectGetVersion(const char *name, int *baseLength);
-int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1: done; -1: refused
+// Unloads the effect, so that its file is read anew. 1: done; -1: refused
+int VN_cusReinit(custom_effect_list_struct *effect, const char *module);
 
 // Returns 0 on failure. Set *rank to VN_CUS_RANK_DEFAULT before.
 int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, int *rank);

@@ -34,7 +34,8 @@ struct VN_CustomHeaderOld {
     char effectName[40];
 };
 
-void VN_cusAddUserData(__VN_Model *icon); // call before the model is written
+// Stores the effect's settings in its icon. Call this before the model is written
+void VN_cusAddUserData(__VN_Model *icon);
 
 // Creates the instance of an icon. models: the effect's inputs. Returns 2 if it exists already, -1 on failure.
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
@@ -70,6 +71,6 @@ class vn_KeptEffect
     std::vector<__VN_Model *> inputs;     // for programs
 };
 
-const char *VN_cusGetRelName(__VN_Model *icon); // null: no effect
-int VN_cusIconSetSerialId(int icon);            // the icon's relation serial number during a load
+const char *VN_cusGetRelName(__VN_Model *icon); // the name of the icon's EFFECT; null: none
+int VN_cusIconSetSerialId(int icon);            // RETURNS the icon's relation serial number during a load
 void VN_cusIconClearSerialIdTable();            // call when all relations are read

@@ -17,9 +17,11 @@ bool vn_cusHasInstances(); // true: the current scene has effects
 
 // ---- Evaluation
 
-void VN_cusPreSceneTransfer();      // call before an update list is evaluated
-void VN_cusSceneUpdate(float time); // call after an update list is evaluated
-bool vn_cusHaveFailed();            // 1: effects have failed since the last call; evaluate again without them
+// Undoes what effects did to points. Call this before an update list is evaluated
+void VN_cusPreSceneTransfer();
+// Runs the active effects. Call this after an update list is evaluated
+void VN_cusSceneUpdate(float time);
+bool vn_cusHaveFailed(); // 1: effects have failed since the last call; evaluate again without them
 
 // Evaluates VN_REL_CUSTOM_EFFECT relations, in all update groups. Not to be confused with vn_cusUpdateEffect.
 void VN_cusUpdateEffect(VN_UpdNode *node, float time);
@@ -64,15 +66,15 @@ int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path);
 
 // ---- Call these before an object is removed from the scene.
 
-void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
-void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
-void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
+void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index); // deletes the ICONS that use the element
+void VN_cusDeleteModel(__VN_Model *model);                         // deletes the icons that use it
+void VN_cusDeleteIcon(__VN_Model *icon);                           // deletes its instance
 
 // ---- Loads and saves
 
 int VN_cusReadingAnimModel();                       // 1: an effect's animated model is being read
 void VN_cusRestoreCustomEffects(VN_ElemDict *dict); // makes a loaded scene's instances; dict must be current
-void VN_cusSceneSave(VN_CusCallState state);        // PRE_SAVE, POST_SAVE
+void VN_cusSceneSave(VN_CusCallState state);        // TELLS the effects about a save: PRE_SAVE, POST_SAVE
 
 // ---- Pictures. Some effects change finished pictures, in place
 

@@ -20,7 +20,7 @@ VN_Picture *VN_fileIconRead(const char *path);
 
 VN_Picture *VN_pictReadAsIcon(const char *path); // makes an icon of a picture file, without changing the file
 int VN_addIconToPic(const char *path);           // makes an icon and adds it; 0: failed, with a message
-VN_PictureRGBA *VN_iconLoadFromPicRGBA(VN_PictureRGBA *picture);
+VN_PictureRGBA *VN_iconLoadFromPicRGBA(VN_PictureRGBA *picture); // MAKES an icon of this picture
 
 // ---- Icons of any file: its own icon, which is added to picture files that have none, else the icon for its type
 

@@ -11,7 +11,7 @@ struct VN_Vector;
 
 // ---- Once for each render
 
-int VN_initialize(VN_ElemDict *dict);      // all steps of this section; always 1
+int VN_initialize(VN_ElemDict *dict);      // prepares a render, by all steps of this section; always 1
 void VN_initTxtCnt(VN_ElemDict *dict);     // counts the textures of each material
 void VN_propagate(VN_ElemDict *dict);      // lends materials and textures to descendants, until VN_renExit
 void VN_setUvWrapFlags(VN_ElemDict *dict); // sets the wrap flags of textures by the models that show them
@@ -22,7 +22,7 @@ void VN_renExit(__VN_Model *chain, int freeCoords);
 
 // ---- For each frame
 
-void VN_update(float time); // all steps of this section, for a time in seconds
+void VN_update(float time); // evaluates the scene at a time in seconds, and prepares the frame
 void vn_evaluateScene(float time);
 void vn_prepareFrame(); // all steps but vn_evaluateScene, for the scene as it is
 void vn_initFade();     // the background, and the colour into which distant samples fade

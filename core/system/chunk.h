@@ -32,7 +32,8 @@ VN_ChunkBuffer *VN_chunkAllocate(int blockCount, int64_t blockSize);
 // to 16. Null when all blocks are full or memory runs out; earlier records stay valid.
 void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size);
 
-int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark); // 0: there are five marks already; `mark` may be null
+// Sets a mark, and saves no data. 0: there are five marks already; `mark` may be null
+int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark);
 
 // Releases all that was allocated since the mark. The mark can be used again until a new one is saved. 0: no such mark.
 int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark);

@@ -17,14 +17,14 @@ enum VN_InputKind : int32_t {
 
 // The modes and the target are values of VN_ManipMode (core/model/model_types.h).
 struct VN_Manipulation {
-    int32_t scalingMethod;  // VN_ScalingMethod
+    int32_t scalingMethod; // VN_ScalingMethod
     int32_t scaleMode;
     int32_t rotateMode;    // = VN_MANIP_ADD
     int32_t translateMode; // = VN_MANIP_DRG
     int32_t target;
-    int32_t inputKind;      // VN_InputKind, = VN_INPUT_DRAG
-    __VN_GrafNode *refNode; // reference object of the REF modes
-    int32_t multiNode;
+    int32_t inputKind;            // VN_InputKind, = VN_INPUT_DRAG
+    __VN_GrafNode *refNode;       // reference object of the REF modes
+    int32_t multiNode;            // in multiple selection, a branch is selected node by node
     int32_t hierarchyManip;       // selected children follow a transformed parent
     int32_t continuousRotation;   // = 1
     int32_t modellingRelation;    // results of modelling commands keep following their sources

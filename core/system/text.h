@@ -58,7 +58,8 @@ void VN_strAppendTokens(char **words, const char *text); // adds missing words; 
 // Lists of texts: an array and its count, which the caller owns. An empty list is null and 0. These return 0 without
 // memory or without a list
 
-int VN_strStripString(const char *text, const char *separators, char ***list, int *count); // a new list
+// Splits the text into a new list
+int VN_strStripString(const char *text, const char *separators, char ***list, int *count);
 int VN_strListAppend(const char *text, char ***list, int *count);            // adds a copy; null stays null
 int VN_strListMerge(char ***list, int *count, char **other, int otherCount); // adds copies, leaves out nulls
 char *VN_strListToString(char **list, int count, const char *separator);     // null for an empty list

@@ -33,7 +33,8 @@ int VN_mrthreadDestroy(int id); // 1 for ids from 0; doesn't stop the thread
 // thread belongs to the host.
 void VN_mrthreadExit(int code);
 
-int VN_threadStorageInit(const VN_ProcData *record); // always 0; null changes nothing
+// Copies `record` into the calling thread's; null changes nothing. Always returns 0
+int VN_threadStorageInit(const VN_ProcData *record);
 int VN_threadStorageCopy(VN_ProcData *record); // copies the calling thread's record; VN_ERR_INTERNAL for null
 int VN_threadStorageFree();                    // called when a thread's work ends; does nothing, returns 0
 int VN_threadStorageExit();                    // called when a thread ends; does nothing, returns 0

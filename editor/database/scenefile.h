@@ -56,7 +56,9 @@ extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; the browser stor
 // ---- Files that other modules read or write. Return 1 if a file was chosen: its path is in VN_dBWorkFname. Texts are
 // ---- returned as copies, null if nothing was chosen. mode: VN_DbMode, or -1 for the one that suits the chapter
 
-int VN_dbGetElement(int chapter, char **name, const char *suffix, int level); // *name: replaced if chosen
+// Asks for a file to read; *name: replaced if chosen
+int VN_dbGetElement(int chapter, char **name, const char *suffix, int level);
+// Asks for files to read
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int canBeViewed,
                   int level, int mode, char **name, char **directory, char **suffix);
 
@@ -64,5 +66,6 @@ int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int 
 // the same version until the caller has written the file
 int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several,
                      std::shared_ptr<LockWhenWriting> *lock = nullptr);
+// Asks where to write a file, and saves nothing
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
                   char **name, char **directory, char **suffix);

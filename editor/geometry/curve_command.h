@@ -31,7 +31,7 @@ void vn_detachDeleteHole(VN_Event *event);
 
 // ---- Surfaces from curves that the user picks
 
-int vn_doSkin(VN_Event *event);    // 0: the mode ends
+int vn_doSkin(VN_Event *event);    // a surface through all curves; 0: the mode ends
 int vn_fourSided(VN_Event *event); // 1: tried to make a surface
 // Gives a new record with the choice, even if cancelled
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);

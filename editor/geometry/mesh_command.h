@@ -53,12 +53,12 @@ void vn_makeReferenceFrames(VN_GrafList *list, const __VN_Model *model, VN_Mesh 
 void vn_selectPolygonAll(); // the commands of Matter's polygon menu
 void vn_unselectPolygonAll();
 void vn_togglePolygonAll();
-void vn_currentPolygonIndex(); // selects the polygons of the current material
-void vn_previousPolygonIndex();
-void vn_nextPolygonIndex();
-int vn_newPolygonIndex(int openEditor); // 0: refused or cancelled
-void vn_selectPolygonByIndex();
-void vn_materialAutomaticColour();
+void vn_currentPolygonIndex();          // selects the polygons of the current material
+void vn_previousPolygonIndex();         // makes the previous material current, and selects its polygons
+void vn_nextPolygonIndex();             // the same with the next one
+int vn_newPolygonIndex(int openEditor); // gives the selected polygons a new MATERIAL; 0: refused or cancelled
+void vn_selectPolygonByIndex();         // GIVES the selected polygons the current material
+void vn_materialAutomaticColour();      // gives selected meshes NEW materials, by vn_colourModel
 
 // Gives the model new materials, so that neighbouring polygons look different
 void vn_colourModel(__VN_Model *model);

@@ -11,8 +11,9 @@ void vn_jointInsert(VN_Event *event, int mode, int is3D); // mode: value of vn_a
 
 // branch 0: moves only the joint, not those after it
 void vn_jointBranchMove(VN_Event *event, int branch); // the joint that the user picks
+// Lets the user drag this joint, without a dialog
 void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch);
-bool vn_jointIsFirst(const __VN_Model *model);                  // of its chain; it stays at the root
+bool vn_jointIsFirst(const __VN_Model *model);                     // of its chain; it stays at the root
 void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &position); // in the world, as by a drag
 __VN_Model *vn_dialogJointSelected(); // the user chooses one of the selected joints; null: cancelled
 

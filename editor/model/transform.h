@@ -23,7 +23,7 @@ void VN_srtHandle(__VN_Grafport *view, int target, int group);
 // names. kind: VN_GROUP_SCALE, VN_GROUP_ROTATE or VN_GROUP_TRANSLATE (editor/ui/canvas/groups.h), also below
 std::string vn_transformationName(int kind);
 
-// axis: 0 to 2. Angles are in degrees unless `op` is set
+// Transforms the selection by a typed number. axis: 0 to 2. Angles are in degrees unless `op` is set
 void VN_directSrtHandle(int kind, int axis, float value, char op);
 void vn_typeTransformation(int kind); // in a dialog
 void VN_numericSrtHandle(int kind);   // the same, and switches off the panel's buttons

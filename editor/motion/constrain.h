@@ -12,7 +12,8 @@ bool vn_refusesConstraint(int relation); // true if no selected object can have 
 // names the objects that will be constrained; for a chain, that may be its root
 void vn_tellConstrained(int relation);
 
-void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked object is the reference
+// Constrains the selected objects to the picked one
+void VN_motionSelectConstraint(VN_Event *event, int relation);
 
 // If the new constraint makes an object depend on itself, removes it, tells the user and returns true.
 bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation,

@@ -86,7 +86,7 @@ struct vn_PaintCrop { // of a texture: columns and rows, counted from the top
     int16_t isOn = 0, u[2] = {}, v[2] = {};
 };
 
-struct vn_PaintClip {
+struct vn_PaintClip { // a picture that can be painted
     std::string name;
     __VN_LclMap *texture = nullptr; // null: the clip isn't on a model
     bool isGlobal = false;          // the texture is on the whole model, not on one material

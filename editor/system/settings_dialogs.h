@@ -17,6 +17,6 @@ void vn_editAnimationPreferences(); // and updates the display
 
 // ---- Colours of the interface
 
-void vn_dialogBackgroundColor();
+void vn_dialogBackgroundColor();             // ALL colours of the interface
 int vn_deskColorApply(__VN_Dialog *dialog);  // sets the chosen colour to the typed numbers
 void vn_deskColorModel(__VN_Dialog *dialog); // switches to the next colour model

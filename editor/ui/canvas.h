@@ -74,7 +74,7 @@ VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **list
 // Reads the colour file: the colours of the interface, and the sizes declared below. Returns 0 if it can't be opened
 int VN_canvasReadColor(const char *path, int verbose);
 
-// Call after all pages and dialogs were read: takes frames, mouse and bell from the values in their dialogs
+// Takes frames, mouse and bell from the values in their dialogs. Call after all pages and dialogs were read
 void VN_initDefault();
 
 void VN_canvasDraw(VN_Canvas *canvas, int full); // full 0: only the module selector and the panels

@@ -123,7 +123,7 @@ enum VN_QueueClass : int32_t {
     VN_QUEUE_QUIT,
     VN_QUEUE_CHARACTER
 };
-int VN_fndEvent(int device, int value);
+int VN_fndEvent(int device, int value); // returns a VN_QueueClass
 
 int vn_tiedPosition(int valuator); // position of a button just read; ask for VN_coordx first, then VN_coordy
 

@@ -24,6 +24,7 @@ VN_Textlist *openDir(__VN_Dialog *dialog, const char *path, const std::vector<st
 
 // Returns the chosen path without suffix; null: cancelled. startName: a proposed file name without directory
 char *VN_getFilename(const char *suffix, const char *startName);
+// The same with another prompt
 char *VN_getFileName(const char *suffix, const char *startName, const char *prompt,
                      const char *title = nullptr); // title of the dialog; null: "Browser"
 

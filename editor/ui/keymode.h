@@ -128,7 +128,8 @@ int VN_isSupraModeValid(VN_TSupraMode mode);     // 1 while its keys are held
 int vn_isSelectMode();                           // 1 while the keys of SELECT are held
 void VN_SupraKeyDisable();                       // for a command with its own loop: no held-key modes
 void VN_SupraKeyEnable();                        // must be called on every way out of that loop
-int VN_fastKey(VN_Event *event); // 0: only for ESCAPEMODE, which the module handles; else 1: handled
+// Runs the command of a held key. 0: only for ESCAPEMODE, which the module handles
+int VN_fastKey(VN_Event *event);
 void VN_displayMessages(VN_TSupraMode mode); // shows the help of a mode; NIL: that of the module
 
 // Handles a click while a mode is on. allowed: bits VN_KEYS_, -1: all. Returns 1 if a mode took the click, even if

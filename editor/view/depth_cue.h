@@ -23,7 +23,8 @@ VN_DepthRange vn_depthRange(const VN_Camera &camera, int reference);
 // Returns reference if it has a valid range, else the next VN_DepthReference that has one. VN_DEPTH_CAMERA is the last.
 int vn_validDepthReference(const VN_Camera &camera, int reference);
 
-void VN_depthcueValidateNearFar(__VN_Grafport *view); // call after the clipping planes moved
+// Computes dcNear and dcFar. Call this after the clipping planes moved
+void VN_depthcueValidateNearFar(__VN_Grafport *view);
 
 class VN_DepthScale
 {

@@ -8,7 +8,8 @@ struct VN_Event;
 
 // How a view shows the scene: as lines in the main window, or in a window of its own
 
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // mode: a VN_DisplayType; 0: view inactive, or refused
+// Sets the view's display, a VN_DisplayType. 0: nothing has changed
+int VN_dispModeToggle(__VN_Grafport *view, int mode);
 
 int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event); // the display menu; 1: changed
 int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the settings of its display; 1: changed

@@ -17,8 +17,9 @@ void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *st
 // ---- Highlights: selected objects are drawn into planes above the others
 
 void VN_graflistHiliteData(VN_GrafList *list, void *data); // highlights the node of data in all views
-void VN_clearSelect();                                     // in the current view
-void VN_myclearSelect();                                   // in all active views
+// Erase the highlights in the current view, or in all active views. Nothing is unselected
+void VN_clearSelect();
+void VN_myclearSelect();
 
 // Draws several nodes the way VN_foolDisplay (refresh.h) draws one.
 void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes);

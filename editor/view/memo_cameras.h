@@ -10,4 +10,5 @@ struct VN_VantWindow;
 void VN_memoCamInit(VN_VantWindow *slot);
 void VN_memoCamDraw(__VN_Grafport *view, int x, int unused, int rightMargin);
 int VN_memoCamHandle(__VN_Grafport *view, int button, int x); // 1: a button was hit
+// Left button: recalls the memo; middle: stores the camera; right: deletes the memo
 void vn_memoCamSet(VN_Memocam *memo, __VN_Grafport *view, int button);

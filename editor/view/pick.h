@@ -15,8 +15,9 @@ struct VN_Camera;
 
 // ---- Nodes. In views of the scene, the interests of cameras and spots come last, also after a model around them
 
-__VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // null: nothing hit
-__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
+// Returns the node under the pointer, and selects nothing. Null: nothing hit
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *view);
+__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected); // 1: ignores unselected nodes
 
 // For commands that change a part of a selected node: another node is picked only where no selected one is
 __VN_GrafNode *vn_pickSelected(__VN_Grafport *view);
@@ -53,7 +54,8 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
 int VN_graflistHitSelection(__VN_Grafport *view, int *number);
 int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *number, __VN_GrafNode *node);
 
-int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon); // of a metaball system
+// 1: a polygon of this metaball system is hit
+int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon);
 int VN_splineHitSub(__VN_Grafport *view); // contour or patch line of the last selected node; -1: none
 
 // ---- Points. They are hit up to the hit size: a squared distance in pixels, 50 unless a command changes it

@@ -61,7 +61,7 @@ void VN_redrawEverything(int restoreColourMap); // the whole screen
 void VN_rgbRefresh();                           // all shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
 int VN_stopFunction(); // VN_GraphicProps::stopFct of the views: not 0 while the interrupt keys are held
-// After lights or ambience changed; null: all active views
+// Defines lights and materials again, after lights or ambience changed; null: in all active views
 void VN_initShadeViewLowLevel(__VN_Grafport *view);
 
 void VN_sceneRefreshSelection(); // evaluates the scene and draws the selection
@@ -87,7 +87,8 @@ void vn_clearAll(); // clears the object planes of the current GL window
 
 // ---- Grid, field guide, rulers and axes, at once
 
-void VN_drawGrid(__VN_Grafport *view, int bothBuffers); // all of these; null: in every active view
+// Also draws field guide, rulers and axes; null: in every active view
+void VN_drawGrid(__VN_Grafport *view, int bothBuffers);
 
 // Draw into the current view.
 void vn_clearDecorations();

@@ -14,7 +14,8 @@ enum : int32_t { VN_FIRST_POSITION = 1000 }; // __VN_Grafport::position of the f
 
 // The buffers that VN_windowSet chooses. FRONT_OFF turns the front buffer off and leaves the back buffer as it is.
 enum VN_DrawingMode : int32_t { VN_DRAWING_BACK, VN_DRAWING_FRONT_OFF, VN_DRAWING_BOTH };
-void VN_windowSet(int drawingMode, __VN_Grafport *unused = nullptr); // VN_setGrafport makes the view current
+// Chooses the buffers to draw into; VN_setGrafport makes the view current
+void VN_windowSet(int drawingMode, __VN_Grafport *unused = nullptr);
 void VN_windowUnset(); // restores the buffers; VN_sysid becomes current
 
 void VN_getWindowViewport(__VN_Grafport *view); // computes view->viewport from frame, title bar and rulers

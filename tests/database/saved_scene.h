@@ -29,7 +29,7 @@ class SavedScene : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/0);
         VN_standaloneRenderer = 1;
         VN_tellsProgress = 0;
         unsetenv("VN_DBDIR");

@@ -28,11 +28,11 @@ struct RestrictedSave : Databases, testing::WithParamInterface<Formula> {
         ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
         ASSERT_EQ(0, QLN_sceneLoad(&database, "sample", &other)) << said();
         VN_strSet(&VN_picturePath, folder.c_str());
-        VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*keepOldVersions=*/0);
     }
     void TearDown() override
     {
-        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/0);
         VN_strSet(&VN_picturePath, nullptr);
         Databases::TearDown();
     }

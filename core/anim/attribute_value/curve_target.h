@@ -68,6 +68,7 @@ class vn_CurveTable
 {
   public:
     virtual void *recordOf(void *object) const = 0; // null: the object has no such record
+    // Updates what depends on the row's field, after it was written
     virtual void changed(const void *row, void *record) const = 0;
 
   protected:

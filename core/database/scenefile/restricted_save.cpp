@@ -14,16 +14,16 @@
 
 int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer;
 
-void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions)
+void VN_elemdictSetSaveOptions(int noMatTxt, int keepOldVersions)
 {
     vn_saveOptNoMatTxt = noMatTxt;
-    vn_saveOptNoOldVer = noOldVersions;
+    vn_saveOptNoOldVer = keepOldVersions;
 }
 
-void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions)
+void VN_elemdictGetSaveOptions(int *noMatTxt, int *keepOldVersions)
 {
     *noMatTxt = vn_saveOptNoMatTxt;
-    *noOldVersions = vn_saveOptNoOldVer;
+    *keepOldVersions = vn_saveOptNoOldVer;
 }
 
 namespace

@@ -81,7 +81,7 @@ class vn_WithUnreadParts
     bool isWanted(const UnreadElement &element, const VN_DbInfo *db) const;
     bool isFree(const UnreadRelation &relation) const;
     bool isSelected(const UnreadElement &element) const;
-    void show(UnreadRelation *relation);
+    void show(UnreadRelation *relation); // adds it to the dictionary
 
     VN_ElemDict *const dict;
     vn_UnreadParts *const unread; // null: there are no such parts

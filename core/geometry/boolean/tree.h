@@ -277,7 +277,7 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand = 0, const float matrix
 void vn_makeDelaunay(const VN_Mesh *mesh, const VN_Polygon &polygon, std::vector<VN_Itriangle> &triangles);
 // Sets the flag on edges between neighbours that didn't share their vertices in the mesh. As faces they do share them.
 void vn_markSeams(csg_face *faces, VN_EdgeFlag flag);
-void vn_computeFaceGroupSize(VN_FaceGroup *group);
+void vn_computeFaceGroupSize(VN_FaceGroup *group); // computes its bounding box
 // Inserts the faces of the group with this vn_FaceStatus into a tree, and empties the group. tree: null for a new
 // tree
 bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status);

@@ -43,7 +43,7 @@ struct Trim {
     __VN_NurbsCrv *worldCrv; // owned copy of the curve in world space
     trimOpType trimOp;
     trimProjType projType;
-    VN_DblPnt center;     // in world space
+    VN_DblPnt center;     // the eye of a perspective projection, in world space
     VN_Dvector direction; // in world space, of any length
     float srfMatrix[4][4], crvMatrix[4][4];
     int32_t step; // samples in each span, at least 1

@@ -61,6 +61,7 @@ void VN_dynaTransitionCrvDispose(__VN_Model *chain);
 
 void VN_dynaSimulationCheckExistence(__VN_Model *chain); // updates simExist
 
-// Add transitions to the list in the chain's record
+// Adds a transition to the list in the chain's record
 void VN_simseginfoAddTransition(__VN_Model *chain, int frame);
+// Sets the state of the transition at this frame, which is in the list already
 void VN_simseginfoRecordTransition(__VN_Model *chain, int frame, int state);

@@ -94,7 +94,7 @@ struct VN_FrameState {
     int margin() const { return camera.dofType ? std::max(dofRadius / dofApart, 1) : 0; }
 };
 
-extern VN_FrameState VN_database;
+extern VN_FrameState VN_database; // the frame being rendered
 
 // Counts for the statistics
 struct VN_RenderStats {

@@ -63,7 +63,7 @@ struct VN_MentalRay {
     __VN_UDF *mratmshd;                           // atmosphere = volume shader
     int32_t mrtrcdpr, mrtrcdpt, mrshddep;         // = 1 2 2
     int32_t mrameth;                              // = 1; 0 ray classification, 1 space subdivision
-    int32_t mrprimrc, mrsecrc, mrmlimrc;          // = 0 0 10
+    int32_t mrprimrc, mrsecrc, mrmlimrc;          // = 0 0 10; ray classification: subdivisions, memory
     int32_t mrbspdep, mrbspsiz;                   // = 40 6
     float mrgamma;                                // = 1
     int32_t mrdither;                             // unused: the setter writes the render control's dither
@@ -93,7 +93,7 @@ struct VN_RenControl {
     int16_t renmode;              // run; VN_RenderMode
     char rversion[32], rname[32]; // run
     int16_t output;               // = VN_RENDER_BUILT_IN; VN_RenderType
-    int16_t resautoy;             // = 1
+    int16_t resautoy;             // = 1; `yres` follows from `xres` and the camera
     VN_Fade fade;
     uint8_t bgcolor[4];         // run; R, G, B, A
     int16_t onfields, firstfld; // first 0 even, 1 odd
@@ -102,11 +102,11 @@ struct VN_RenControl {
     float ratio;                // = 1
     int16_t sampling;           // = 2; 1 = off, else 2..5
     int16_t antalias;           // = 1; VN_AntiAliasing; the API's -1 = fixed with sampling 1
-    int16_t maxlevel;           // = 2
-    float divthres;             // = .05
+    int16_t maxlevel;           // = 2; most parts of a pixel's side
+    float divthres;             // = .05; contrast above which pixels are divided
     float wdivthres;            // run
-    int16_t fborgx, fborgy;     // run
-    int16_t dispfb;             // = 1
+    int16_t fborgx, fborgy;     // run; place of the picture on the screen
+    int16_t dispfb;             // = 1; shows the picture during the render
     int16_t outtofil;           // = 1
     char *rleprefx;             // = "default"; base name of the pictures
     char *prescrpt, *pstscrpt;  // = ""
@@ -132,12 +132,12 @@ struct VN_RenControl {
     int16_t prvsbfrm, rndsbfrm;
     int16_t prvdwsub, rnddwsub;           // = 1; render the sub-region before the rest
     float lftsfo, rgtsfo, topsfo, botsfo; // = .2; fractions of the picture; in VN_ren converted into pixels
-    int16_t sfoxres, sfoyres;
-    int16_t dotabs; // tag files
-    int16_t resume;
-    int32_t resmline; // run
-    int16_t finframe; // pictures that an earlier render has left unfinished are continued
-    int16_t zinfo;    // depth pictures
+    int16_t sfoxres, sfoyres;             // size of the sub-region in pixels
+    int16_t dotabs;                       // tag files
+    int16_t resume;                       // run; 1: continues an unfinished picture at `resmline`
+    int32_t resmline;                     // run
+    int16_t finframe;                     // pictures that an earlier render has left unfinished are continued
+    int16_t zinfo;                        // depth pictures
     int32_t dither, noise;
     float noiseamt; // = 10
     VN_Fog fog;
@@ -230,7 +230,7 @@ void VN_renControlFreeTexts(VN_RenControl *control);
 
 // ---- Checked setters: 0 accepted, 4 refused. Values out of range are replaced by the nearest valid ones
 
-int VN_validRenControlOutput(VN_RenControl *control, int type); // VN_RENDER_WIRE and so on; adapts `antalias`
+int VN_validRenControlOutput(VN_RenControl *control, int type); // SETS a VN_RenderType; adapts `antalias`
 
 // VN_ANTIALIAS_HARDWARE is only for VN_RENDER_DEPTH_CUE and VN_RENDER_GHOST, which accept no other mode
 int VN_validRenControlAAlias(VN_RenControl *control, int mode);
@@ -249,7 +249,8 @@ int VN_validRenControlTPLeaf(VN_RenControl *control, int count);        // at le
 int VN_validRenControlMaxTD(VN_RenControl *control, int depth);         // at least 1
 int VN_validRenControlRTDepth(VN_RenControl *control, int depth);       // at least 1
 int VN_validRenControlRawMinMove(VN_RenControl *control, float pixels); // at least 1
-int VN_validRenControlDoTxt(VN_RenControl *control);                    // after `do2dtxt` or `do3dtxt`
+// Sets `dotxt`, after `do2dtxt` or `do3dtxt` was stored
+int VN_validRenControlDoTxt(VN_RenControl *control);
 
 // Call it after a margin has changed; it computes `sfoxres` if horizontal is 1, else `sfoyres`
 int VN_validRenControlSfoRes(VN_RenControl *control, int horizontal);

@@ -26,6 +26,7 @@ enum vn_NameRelation : int { VN_UNRELATE_NAMES, VN_RELATE_NAMES };
 void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter, int arrayId,
                                const char *names, int add);
 
+// Relates the shader to the elements that the texts name
 void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader);
 void vn_cusNameElements(VN_CustomDialog *dialog, __VN_UDF *shader); // names its elements in the texts
 

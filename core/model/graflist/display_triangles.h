@@ -23,7 +23,8 @@ int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *pr
 // VN_DRAW_DONE, or VN_DRAW_NO_SHAPE if there is no model
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);
 
-void VN_mdlRemoveTmesh(__VN_Model *model);              // frees the arrays for drawing
-void VN_removeTriangle(__VN_Model *model, int recurse); // also render triangles; recurse 1: whole branch
-void VN_cleanUpGlist(int onlySelected);                 // the same for the models of the current scene
-void VN_cleanUpTriangle(int onlySelected);
+void VN_mdlRemoveTmesh(__VN_Model *model); // frees the arrays for drawing
+// Frees all triangles, also those for renders. recurse 1: of the whole branch
+void VN_removeTriangle(__VN_Model *model, int recurse);
+void VN_cleanUpGlist(int onlySelected);    // frees the arrays for drawing of the scene's models
+void VN_cleanUpTriangle(int onlySelected); // frees all triangles of the scene's models

@@ -7,7 +7,7 @@ struct __VN_LclMap;
 // next render, since hosts ask for single frames. VN_processTextures (frame.h) does the same for any dictionary
 
 void vn_dropChangedPictures(); // before a render: frees pictures of the current scene whose files changed
-void VN_textures(int load);
+void VN_textures(int load);    // VN_processTextures for the current scene
 
 // After a render: frees pictures that the next one can't rely on, and those beyond a limit
 void vn_cleanUpTexture();

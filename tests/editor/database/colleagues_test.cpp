@@ -734,7 +734,7 @@ TEST_F(Colleagues, SaveMaterialsThatTheyCouldNotReadAndHaveEdited)
     ASSERT_EQ(1, load(db, "town.2-0"));
     static_cast<__VN_Material *>(*objectsOf(VN_CHAP_MATERIALS).begin())->reflect += 0.25f;
     for (const bool leavesOut : {true, false}) {
-        VN_elemdictSetSaveOptions(leavesOut, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(leavesOut, /*keepOldVersions=*/0);
         ++models.at(1)->renderMode;
         EXPECT_TRUE(saveHere());
         EXPECT_EQ(leavesOut, filesOf("db/MATERIALS") == his);

@@ -26,7 +26,7 @@ class SaveNames : public DatabaseFolder
     void SetUp() override
     {
         DatabaseFolder::SetUp();
-        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/0);
         db = makeDatabase("db");
         enter(db, "MODELS");
         VN_dbChapterSetNbVersions(db, "MODELS", 2);
@@ -118,7 +118,7 @@ TEST_F(SaveNames, TellWhichVersionsBecomeSuperfluousAndRemoveNone)
     EXPECT_TRUE(old[0].ends_with("car-wheel.1-0.hrc"));
     EXPECT_TRUE(exists("db/MODELS/car-wheel.1-0.hrc"));
 
-    VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/1); // keep old versions
+    VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/1);
     find(wheel);
     EXPECT_TRUE(old.empty());
 }
@@ -172,12 +172,12 @@ class RestrictedSave : public SceneTest
     void SetUp() override
     {
         SceneTest::SetUp();
-        VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*keepOldVersions=*/0);
     }
 
     void TearDown() override
     {
-        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
+        VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/0);
         SceneTest::TearDown();
     }
 
@@ -217,7 +217,7 @@ TEST_F(RestrictedSave, KeepsMaterialsOfModelsWithAnAnimatedOne)
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 3)) << "no model brings it back";
     EXPECT_FALSE(leftOut(VN_CHAP_MODELS, 0));
 
-    VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
+    VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/0);
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 2));
 }
 

@@ -473,9 +473,9 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
                    }},
                   {"the scene without materials and textures",
                    [&] {
-                       VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*noOldVersions=*/0);
+                       VN_elemdictSetSaveOptions(/*noMatTxt=*/1, /*keepOldVersions=*/0);
                        EXPECT_EQ(1, save(db));
-                       VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*noOldVersions=*/0);
+                       VN_elemdictSetSaveOptions(/*noMatTxt=*/0, /*keepOldVersions=*/0);
                    }},
                   {"none", [] {}}};
     float value = 0.25f;

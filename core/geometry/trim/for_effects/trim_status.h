@@ -41,7 +41,7 @@ struct VN_TrimStatus {
 // The initial values for vn_trimStatAllocate. Only the next two functions change them.
 extern VN_TrimStatus vn_trimStatusDefaults;
 void VN_initTrimStatus();                              // restores the values of a new process
-void vn_updateTrimStatus(const VN_TrimStatus *status); // copies the rays, `dir` and the number of lines
+void vn_updateTrimStatus(const VN_TrimStatus *status); // makes its rays, `dir` and numLines the defaults
 
 VN_TrimStatus *vn_trimStatAllocate(); // null: no memory
 void vn_trimStatDispose(VN_TrimStatus *status);
