@@ -279,7 +279,7 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
 {
     const VN_GpropsGbl &shared = *props.glbVar;
     const bool isDecal = shared.blending && !texture->glFlagA;
-    picture = vn_displayPicture(texture, picture, shared.tiling == 1);
+    picture = vn_pictureForDisplay(texture, picture, shared.tiling == 1);
     if (!picture)
         return;
 

@@ -75,7 +75,7 @@ bool isUnfinished(const std::string &file)
         return false;
     VN_pictureClose(stream, packets);
 
-    return picture.pad == VN_PICTURE_UNFINISHED;
+    return picture.renderMark == VN_PICTURE_UNFINISHED;
 }
 
 void clear(DK_Image &image)
@@ -248,7 +248,7 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
     }
 
     if (_renderMethod == RENDER_RAY_TRACER || drawsLines(_renderMethod))
-        vn_workOnPictureFile(file.c_str(), frame);
+        vn_applyEffectsToFile(file.c_str(), frame);
 
     DK_Image picture;
     const int done = access(file.c_str(), F_OK) == 0 && !isUnfinished(file) && picture.read(file.c_str());

@@ -99,7 +99,7 @@ static void makeScene(int database, const fs::path &)
     // This gravity makes the blocks fall as slowly as if they were as large as a man.
     __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0);
     const VN_Vector pull = {1, -200, 1};
-    VN_modelSetScaling(gravity, &pull, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(gravity, &pull, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 
     simulateFrom(swing, blocks);
     simulateFrom(swing, {root});

@@ -104,7 +104,7 @@ static int setPoints(const __VN_Model *model, kluster *cluster, int count, const
 static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
 {
     const int index = vn_clusterPointNumber(cluster, model->type, model->definition, i);
-    return qln_pointOfRecord(model->definition, model->type, index);
+    return qln_pointFromRecord(model->definition, model->type, index);
 }
 
 // For each point of a cluster, in the order in which callers count them, its place in the cluster's arrays and in its
@@ -161,7 +161,7 @@ int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
         record->state = VN_CLUSTERSTATE_DELETE;
         VN_klusterDisposeFlagged(model);
-        vn_leaveRestGeometry(model);
+        vn_dropUnusedRestGeometry(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         QLN_elemInit(cluster, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
         return 0;

@@ -150,8 +150,8 @@ class HillyScene
             const VN_Vector position = {30 * (float(i % side) / float(side) - 0.5f), 2,
                                         30 * (float(i / side) / float(side) - 0.5f)};
             const VN_Vector size = {30 / float(side), 1, 30 / float(side)};
-            VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetScaling(model, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         }
     }
 
@@ -170,7 +170,7 @@ class HillyScene
     {
         for (size_t i = 0; i < models.size(); i += step) {
             const VN_Vector position = {0, height, 0};
-            VN_modelSetTranslation(models[i], &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(models[i], &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         }
     }
     std::chrono::duration<double> loading = {}; // time spent on loading models from files

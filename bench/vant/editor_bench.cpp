@@ -95,7 +95,7 @@ static __VN_GrafNode *someModel(int number)
 static void selectOnly(__VN_GrafNode *node)
 {
     VN_graflistUnselectAll(vn_currentGrafList());
-    VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+    VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
 }
 
 // Refreshes the views, as the program does before it waits for the user
@@ -134,7 +134,7 @@ static void FirstClick(benchmark::State &state)
     for (auto _ : state) {
         state.PauseTiming();
         VN_mdlPers->camera->position.x += 0.001f;
-        vn_refreshAll();
+        vn_refreshContents();
         refreshAsTheProgram();
         state.ResumeTiming();
         selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
@@ -279,7 +279,7 @@ BENCHMARK(TurnCurved)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProc
 
 static void moveSelected()
 {
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, '\0');
+    VN_doTrans(&VN_template.views[0], VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, '\0');
 }
 
 static void DragModel(benchmark::State &state)
@@ -296,7 +296,7 @@ static void Undo(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     selectOnly(someModel(0));
     const VN_Vector offset = {1, 0, 0};
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, /*centre=*/0, &offset, '+');
+    VN_doTrans(&VN_template.views[0], VN_ONLY_X, /*centre=*/0, &offset, '+');
     int redo = 0;
     for (auto _ : state) {
         asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
@@ -315,7 +315,7 @@ static void MoveBesideLarge(benchmark::State &state)
     selectOnly(someModel(0)); // the ball, since the newest model comes first
     const VN_Vector offset = {0.01f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, /*centre=*/0, &offset, '+'); });
+        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_ONLY_X, /*centre=*/0, &offset, '+'); });
         refreshAsTheProgram();
     }
 }
@@ -343,7 +343,7 @@ static __VN_GrafNode *fillLarge(bool shaded)
     VN_dispModeToggle(VN_mdlPers, shaded ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE);
     VN_shwTag = 1;
     selectOnly(large);
-    vn_refreshAll();
+    vn_refreshContents();
     refreshAsTheProgram();
     return large;
 }
@@ -368,7 +368,7 @@ static void look(float by, float across)
         camera.interest.x += across;
         camera.position.x += across;
     }
-    vn_refreshAll();
+    vn_refreshContents();
     refreshAsTheProgram();
 }
 
@@ -406,7 +406,7 @@ static void DragPoints(benchmark::State &state)
             const double before = irix::now();
             asCommand([&] {
                 isDragged &= dragOnce(&VN_template.views[0], passes, FARTHEST, [] {
-                    VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*typed=*/nullptr, '\0');
+                    VN_tagTrans(&VN_template.views[0], VN_ALL_AXES, /*typed=*/nullptr, '\0');
                 });
             });
             refreshAsTheProgram();
@@ -441,7 +441,7 @@ static void FirstDrag(benchmark::State &state)
         state.ResumeTiming();
         asCommand([&] {
             isDragged &= dragOnce(&VN_template.views[0], /*passes=*/1, 2, [] {
-                VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*typed=*/nullptr, '\0');
+                VN_tagTrans(&VN_template.views[0], VN_ALL_AXES, /*typed=*/nullptr, '\0');
             });
         });
         refreshAsTheProgram();
@@ -464,7 +464,7 @@ static void UndoPoints(benchmark::State &state)
     tag(mesh, int(state.range(0)));
     asCommand([&] {
         const VN_Vector offset = {0.1f, 0, 0};
-        VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+');
+        VN_tagTrans(&VN_template.views[0], VN_ONLY_X, &offset, '+');
     });
     refreshAsTheProgram();
     int redo = 0;
@@ -540,7 +540,7 @@ static void MoveAllPoints(benchmark::State &state)
     refreshAsTheProgram();
     const VN_Vector offset = {0.1f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+'); });
+        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_ONLY_X, &offset, '+'); });
         refreshAsTheProgram();
     }
 }

@@ -144,7 +144,7 @@ void vn_placeAt(const VN_PathItem &item, const VN_Vector &position)
         *item.position = position;
 }
 
-bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *position)
+bool vn_findPlaceOnPath(const VN_PathItem &item, float percentage, VN_Vector *position)
 {
     float distance;
     if (!vn_pathPointAt(*item.path, item.model, percentage, &distance, position))

@@ -125,7 +125,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         VN_UpdModel *model = index->model(node.element);
         model->listed = true;
         if (node.relation == VN_UPD_MODEL_MATRICES)
-            model->matrices = i;
+            model->matricesNode = i;
         model->held |= node.relation == VN_REL_POSITION_CONSTRAINT;
     }
     return index;

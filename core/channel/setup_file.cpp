@@ -266,7 +266,7 @@ class Reader
     {
         setup.takeDirectory = word();
         setup.takeName = word();
-        setup.takeNumber = std::max(1, vn_chnFreeTake(vn_chnTakeFolder(setup), /*first=*/1));
+        setup.takeNumber = std::max(1, vn_chnNextTake(vn_chnTakeFolder(setup), /*first=*/1));
         setup.lastTake = setup.takeNumber > 1 ? setup.takeNumber - 1 : -1;
     }
 

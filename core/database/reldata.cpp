@@ -321,7 +321,7 @@ class BlockReader
     bool next()
     {
         if (!hasEnded)
-            hasEnded = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
+            hasEnded = !VN_fileTokenRead(file) || vn_wordIs("EndOfRELDATA");
         return !hasEnded;
     }
 
@@ -367,7 +367,7 @@ class BlockReader
         if (!isNext(keyword) || !next())
             return;
         for (const char *known : words) {
-            if (vn_isWord(known))
+            if (vn_wordIs(known))
                 code = first;
             ++first;
         }
@@ -407,7 +407,7 @@ class BlockReader
   private:
     bool isNext(const char *keyword)
     {
-        if (isAccepted || !vn_isWord(keyword))
+        if (isAccepted || !vn_wordIs(keyword))
             return false;
         isAccepted = true;
         return true;
@@ -583,7 +583,7 @@ int countValues(const NumberBlock &block)
     for (const NumberBlock &other : numberBlocks)
         for (const NumberField &field : other.fields)
             if (other.areIntegers == block.areIntegers && (!block.areIntegers || other.id == block.id) &&
-                field.keyword && vn_isWord(field.keyword))
+                field.keyword && vn_wordIs(field.keyword))
                 return field.count;
     return 0;
 }
@@ -647,13 +647,13 @@ void readOperator(BlockReader &in, VN_CustomRelData *data)
     in.get(data->argGroup);
 
     while (in.next()) {
-        if (vn_isWord("AOCC"))
+        if (vn_wordIs("AOCC"))
             in.get(data->argOccurrence);
-        else if (vn_isWord("ROCC"))
+        else if (vn_wordIs("ROCC"))
             in.get(data->resOccurrence);
-        else if (vn_isWord("ENAME"))
+        else if (vn_wordIs("ENAME"))
             readEffectName(in, &data->effectName);
-        else if (vn_isWord("MNAME"))
+        else if (vn_wordIs("MNAME"))
             readEffectName(in, &data->moduleName);
     }
 }

@@ -15,14 +15,14 @@
 
 // ---- Defaults ----
 
-static const VN_AnimSettings animationStart = {.imageLock = 0,
+static const VN_AnimSettings animationStart = {.wholeFramesOnly = 0,
                                                .highlightKey = 0,
                                                .confirmKeyEdit = 1,
                                                .evaluating = 0,
                                                .simulating = 0,
                                                .plotMode = 0,
                                                .constraintUpdating = 0,
-                                               .customLock = 0,
+                                               .customEffectsOff = 0,
                                                .keyTolerance = 0.15f,
                                                .pasteAsStored = 1,
                                                .pasteDropFirst = 0,
@@ -65,16 +65,16 @@ static const VN_DuplicSettings duplicationStart = {.materialDup = 1,
                                                    .deformAnim = 0,
                                                    .connectionTo = 1,
                                                    .createNull = 1,
-                                                   .geometryCurr = 1,
-                                                   .polyMerge = 1,
+                                                   .copyDeformed = 1,
+                                                   .keepsJoined = 1,
                                                    .startFrame = 1.0f,
                                                    .endFrame = 100.0f,
                                                    .byStep = 1,
                                                    .frameStep = 10.0f,
                                                    .nbCopies = 10};
 
-static const VN_SchemSettings schematicStart = {.organisation = 0,
-                                                .repartition = 0,
+static const VN_SchemSettings schematicStart = {.growsRight = 0,
+                                                .wrapsRows = 0,
                                                 .relDisplay = 0,
                                                 .dispFlags = 0,
                                                 .fullLayout = 1,
@@ -148,8 +148,8 @@ void VN_duplicationInfoInit(int full)
 
     VN_glbDuplic.connectionTo = former.connectionTo;
     VN_glbDuplic.createNull = former.createNull;
-    VN_glbDuplic.geometryCurr = former.geometryCurr;
-    VN_glbDuplic.polyMerge = former.polyMerge;
+    VN_glbDuplic.copyDeformed = former.copyDeformed;
+    VN_glbDuplic.keepsJoined = former.keepsJoined;
     VN_glbDuplic.startFrame = former.startFrame;
     VN_glbDuplic.endFrame = former.endFrame;
     VN_glbDuplic.byStep = former.byStep;
@@ -233,7 +233,7 @@ static void show(VN_ShownPart part, int on, bool forNow)
     isShownForNow[part] = forNow;
 }
 
-void vn_showPart(VN_ShownPart part, int on)
+void vn_setPartShown(VN_ShownPart part, int on)
 {
     show(part, on, /*forNow=*/false);
 }

@@ -19,7 +19,7 @@ bool vn_cusHasInstances(); // true: the current scene has effects
 
 void VN_cusPreSceneTransfer();      // call before an update list is evaluated
 void VN_cusSceneUpdate(float time); // call after an update list is evaluated
-bool vn_cusHaveFailed();            // 1: effects have failed since the last call; evaluate again without them
+bool vn_cusHaveNewFailures();       // 1: effects have failed since the last call; evaluate again without them
 
 // Evaluates VN_REL_CUSTOM_EFFECT relations, in all update groups. Not to be confused with vn_cusUpdateEffect.
 void VN_cusUpdateEffect(VN_UpdNode *node, float time);
@@ -47,8 +47,9 @@ class vn_CusKeptAnswers
     vn_CusKeptAnswers(const vn_CusKeptAnswers &) = delete;
     vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
 };
-enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
-vn_CusAsking vn_cusAsking(); // how programs of the current scene are called while a vn_CusKeptAnswers lives
+enum vn_CusProgramCalls : int32_t { VN_CUS_CALLS_NONE, VN_CUS_CALLS_ONCE, VN_CUS_CALLS_ALWAYS };
+// How programs of the current scene are called while a vn_CusKeptAnswers lives
+vn_CusProgramCalls vn_cusProgramCalls();
 
 // ---- What belongs to an effect
 

@@ -71,8 +71,8 @@ class vn_PaletteWork
     bool remember(const vn_Palette &former) { return remember({former, picture}); }
 
     VN_UndoList *steps() { return sharedSteps ? sharedSteps : &ownSteps; }
-    void forgetSteps();
-    void count(); // counts the pixels of each entry again, after other code changed the picture
+    void forgetSteps(); // also counts the pixels of each entry, since the picture may be another one
+    void count();       // counts the pixels of each entry again, after other code changed the picture
 
   private:
     struct State {

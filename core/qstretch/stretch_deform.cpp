@@ -301,7 +301,7 @@ static VN_Vector transformed(const VN_Vector &point, const float matrix[4][4])
     return out;
 }
 
-vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+vn_StretchCarry vn_stretchCarry(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
                                 const vn_StretchMotion &motion)
 {
     vn_StretchCarry carry;

@@ -263,7 +263,7 @@ static void setPlane(tn *triangle, int32_t standing)
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
 }
 
-void vn_trianglePlane(tn *triangle)
+void vn_setTrianglePlane(tn *triangle)
 {
     if (triangle->renderFlags & VN_RENDER_DEGENERATE)
         return;
@@ -452,7 +452,7 @@ static bool collectSeen(__VN_Model *model)
     if (!outOfSight.has(model)) {
         const VN_RenderStats before = VN_stats;
         collect(model);
-        if (!outOfSight.hasTriangulated(model))
+        if (!outOfSight.hasTrianglesOf(model))
             return model->nbRenTri > 0;
         VN_stats = before;
         if (collected)

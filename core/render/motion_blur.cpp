@@ -38,7 +38,7 @@
 #include "core/system/memory_refusals.h"
 #include "core/system/vector_operators.h"
 
-bool vn_isShutterOpen()
+bool vn_hasMotionBlur()
 {
     return VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur && VN_ren.wshtspd > 0;
 }
@@ -76,7 +76,7 @@ class OpenShutter
     // Programs of effects are called for both ends of the shutter's time, and not in between (vn_CusKeptAnswers)
     void askPrograms()
     {
-        if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
+        if (vn_cusProgramCalls() != VN_CUS_CALLS_NONE)
             for (const float fraction : {0.0f, 1.0f})
                 goTo(fraction);
     }
@@ -107,7 +107,7 @@ class OpenShutter
     {
         VN_database.moment = moment;
         VN_database.moment.around = vn_Exposure::margin;
-        VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
+        VN_database.moment.pixelParts = isAdaptive ? VN_ren.sampling : 1;
         goTo(fraction);
         vn_prepareFrame();
         if (vn_memoryRefusals() != refusals) // some data are missing
@@ -459,7 +459,7 @@ struct Plan {
         const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * samplesPerPixel;
         const bool isCostly =
             rounds * samplesPerPixel * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
-            vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
+            vn_cusProgramCalls() == VN_CUS_CALLS_ALWAYS;
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isCostly && !isFast)
             rounds = (rounds + 1) / 2;
@@ -469,7 +469,7 @@ struct Plan {
             rounds *= 2;
 
         // For fast movement, neighbouring pixels use different moments, so that thin objects don't leave rows of copies
-        if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
+        if (isFast && vn_cusProgramCalls() != VN_CUS_CALLS_ALWAYS)
             pixelDistance = 2;
 
         // An object that turns several times shows spokes, unless its moments are close together
@@ -524,7 +524,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 
     // The sharp picture can't be compared with the samples if its own lie elsewhere, or have a finer blur.
     const bool isSpread = VN_database.camera.dofType != VN_DOF_NONE;
-    if (!exposure.isEverythingMoving && (VN_database.moment.divided > 1 || isSpread)) {
+    if (!exposure.isEverythingMoving && (VN_database.moment.pixelParts > 1 || isSpread)) {
         const int side = isSpread ? step : int{VN_ren.sampling};
         for (int i = 0; i < side * side; ++i) {
             const vn_FrameMemory memory;

@@ -340,7 +340,7 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
                                   : elem->index == model->elem ? nullptr
                                                                : source;
         if (shape)
-            vn_followGeometry(shape, model);
+            vn_borrowGeometry(shape, model);
     });
 }
 

@@ -395,7 +395,7 @@ namespace
 {
 struct ShownModel {
     MaterialState materialState;
-    uint64_t source = 0;  // vn_renderSource of the model when the box was measured
+    uint64_t source = 0;  // vn_renderSourceState of the model when the box was measured
     VN_Bound box = {};    // in the model's own space
     VN_Vector corners[8]; // of the box, in the scene
     bool hasPosition = false;

@@ -380,7 +380,7 @@ class ChannelRun
     void beginTake()
     {
         const std::string folder = vn_chnTakeFolder(setup);
-        setup.takeNumber = std::max(setup.takeNumber, vn_chnFreeTake(folder, /*first=*/1));
+        setup.takeNumber = std::max(setup.takeNumber, vn_chnNextTake(folder, /*first=*/1));
         takePath = folder + "/" + vn_chnTakeName(setup.takeNumber);
         if (mkdir(takePath.c_str(), 0777) != 0) {
             vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", takePath.c_str(),

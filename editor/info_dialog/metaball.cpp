@@ -130,7 +130,7 @@ class BallItems
             const double size = std::clamp(valueOf(SIZE), 1.001, 999.0);
             const auto scale = float(std::max(ball.ratio, LEAST_RATIO) * size);
             const VN_Vector uniform = {scale, scale, scale};
-            VN_modelAddScaling(model, &uniform, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+            VN_modelAddScaling(model, &uniform, VN_ONLY_NODE, VN_POINTS_FOLLOW);
             ball.ratio = 1 / size;
             ball.weight = VC_weightFromRatio(ball.ratio);
         } else if (!isTyped(FIELD) && !isTyped(FIELD + FIELD_STEP) && !isTyped(FIELD + 2 * FIELD_STEP)) {
@@ -154,7 +154,7 @@ class BallItems
         ball.weight = shape.weight;
         ball.ratio = shape.ratio;
         std::copy(shape.exponents.begin(), shape.exponents.end(), ball.exponents);
-        VN_modelSetScaling(model, &shape.scaling, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(model, &shape.scaling, VN_ONLY_NODE, VN_POINTS_FOLLOW);
         VN_metaballTouch(&ball, nullptr);
     }
 

@@ -169,7 +169,7 @@ static Page matterPage()
              {GEOMETRY, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
              {BOUNDING_BOX, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
              {SINGLE_POINT, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
-             {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_CHAIN}},
+             {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_AS_CHAIN}},
             [](const __VN_Model *model) { return model->phyProps != nullptr; },
             readMatter,
             writeMatter,

@@ -246,7 +246,7 @@ static bool addEdited(__VN_Model *source, __VN_Model *target, bool ofMaterial)
         VN_txt2dDialog(!ofMaterial, texture, chain, current);
         if (!*current || *current == former)
             continue;
-        vn_enterCopy(source, target, ofMaterial, texture, *current);
+        vn_addTextureCopy(source, target, ofMaterial, texture, *current);
         isAny = true;
     }
 
@@ -254,7 +254,7 @@ static bool addEdited(__VN_Model *source, __VN_Model *target, bool ofMaterial)
     if (solid)
         VN_txt3dDialog(!ofMaterial, solid, &edited);
     if (edited)
-        vn_enterCopy(source, target, ofMaterial, edited);
+        vn_addTextureCopy(source, target, ofMaterial, edited);
     return isAny || edited;
 }
 

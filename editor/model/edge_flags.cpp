@@ -89,7 +89,7 @@ static __VN_Model *meshOf(const __VN_GrafNode *node)
 void VN_mtrEdge(VN_Event *event, int edgeFlag)
 {
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
-    __VN_GrafNode *node = view ? vn_pickSelected(view) : nullptr;
+    __VN_GrafNode *node = view ? vn_pickSelectedFirst(view) : nullptr;
     __VN_Model *model = node ? meshOf(node) : nullptr;
     if (!model)
         return;

@@ -120,7 +120,7 @@ static std::vector<bool> pointsToTag(__VN_Model *model, int number, VN_TagType t
     std::vector<bool> chosen(vn_nbTaggable(model));
     const int row = rowLength(model), count = int(chosen.size());
     // Rows of a patch run along V, those of a NURBS surface along U.
-    const bool alongRow = (type == VN_TAGTYPE_V) == (model->type == VN_MODELTYPE_PATCH);
+    const bool alongRow = (type == VN_TAGTYPE_ALONG_V) == (model->type == VN_MODELTYPE_PATCH);
     if (type == VN_TAGTYPE_POINT || row < 1) {
         chosen[number] = true;
     } else if (alongRow) {

@@ -198,7 +198,7 @@ void vn_resetCurves(VN_Event *event)
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, VN_FREE_CURVES);
         if (__VN_Model *model = vn_modelOf(each.node))
-            vn_leaveRestGeometry(model);
+            vn_dropUnusedRestGeometry(model);
         // The field of view and the distance of the projection plane determine each other, so the one that is still
         // animated has to set the other.
         if (each.chapter == chapters::cameras)

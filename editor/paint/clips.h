@@ -13,7 +13,7 @@ struct VN_PictureRGBA;
 // Makes one for each texture, and returns the one to make current
 vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element);
 // material: number of the texture's material in the model
-vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material = -1);
+vn_PaintClip *vn_paintClipFromTexture(__VN_LclMap *texture, int material = -1);
 vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // name: of its file
 vn_PaintClip *vn_paintClipFromClipboard();
 vn_PaintClip *vn_paintClipBlank(int width, int height); // makes it current
@@ -47,10 +47,10 @@ vn_PaintArea vn_paintPreviewArea(const vn_PaintPicture &picture, int width, int 
 
 // ---- Crop: the part of its picture that a texture shows
 
-vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
+vn_PaintArea vn_paintCroppedArea(const vn_PaintClip &clip);
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &crop);
 // width, height: size of the picture
-void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height);
+void vn_paintCropTexture(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height);
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture);
 void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop); // marks nothing as changed
 void vn_paintClipCropsRestore(); // restores those of all clips from the start of the session

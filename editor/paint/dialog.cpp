@@ -175,7 +175,7 @@ static void applyEffect(const VN_Event &click)
     case VN_PEFFECT_MIRROR_Y:
         return vn_paintMirrorCommand(click.value == VN_PEFFECT_MIRROR_X);
     case VN_PEFFECT_PAINTERLY:
-        return vn_paintEffects();
+        return vn_paintApplyEffects();
     case VN_PEFFECT_TO_RGBA:
         return vn_paintToRGBA();
     case VN_PEFFECT_RESIZE:

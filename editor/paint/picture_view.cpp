@@ -170,7 +170,7 @@ void vn_paintZoomTool(int button)
         const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
         if (button != VN_buttonLeft) {
             vn_paintZoomAt(vn_paintView.zoom + (button == VN_buttonMiddle ? 1 : -1), x, y);
-            vn_repeatPause();
+            vn_waitToRepeat();
         } else {
             const int panX = start.panX - (x - startX) / start.zoom,
                       panY = start.panY - (y - startY) / start.zoom;
@@ -253,7 +253,7 @@ void vn_paintShowPosition()
     showField(XY_LABELS + 1, XY + 1, isIn, "%.0f", y);
 
     const bool hasUV = isIn && clip.texture && clip.texture->method == VN_T2D_UV;
-    const vn_PaintArea shown = hasUV ? vn_paintClipCropped(clip) : vn_PaintArea{0, 0, 0, 0};
+    const vn_PaintArea shown = hasUV ? vn_paintCroppedArea(clip) : vn_PaintArea{0, 0, 0, 0};
     showField(UV_LABELS, UV, hasUV, "%0.3f", double(x - shown.x0) / shown.width());
     showField(UV_LABELS + 1, UV + 1, hasUV, "%0.3f", double(y - shown.y0) / shown.height());
 }

@@ -35,7 +35,7 @@ void VN_clientActivate(int module, int views);
 
 // ---- Ending the program
 
-void VN_serverClean();             // sends CLEAN to all other started modules
+void VN_serverClean();             // sends VN_EVENT_EXIT to all other started modules
 void VN_serverExit(int signal);    // 0: normal end; can be used as a handler for signal()
 void VN_vantCleanup(int abnormal); // ends effects, releases display and keyboard; the caller ends the process
 

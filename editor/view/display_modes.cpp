@@ -148,7 +148,7 @@ static bool enterShaded(__VN_Grafport *view, VN_DisplayType display)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
-    gl::everypixel();
+    gl::finepixels();
     view->displayType = display;
     beginShading(view);
     return true;
@@ -161,7 +161,7 @@ static bool enterDepth(__VN_Grafport *view)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
-    gl::everypixel();
+    gl::finepixels();
     view->displayType = VN_DISPLAY_DEPTH;
     const VN_DepthCue &cue = view->depthCue;
     gl::RGBcolor(short(cue.dcRed), short(cue.dcGreen), short(cue.dcBlue));
@@ -183,7 +183,7 @@ static bool enterGhost(__VN_Grafport *view)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
-    gl::everypixel(gl::ALL_LINES);
+    gl::finepixels(gl::ALL_LINES);
     view->displayType = VN_DISPLAY_GHOST;
     view->ghost.ghActive = 1;
     VN_fastPlaySet(/*on=*/1);

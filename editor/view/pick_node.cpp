@@ -256,7 +256,7 @@ static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::v
 // Returns the pixels that a node's drawing covers. Nothing: it reaches behind the eye or far out of the view.
 static std::optional<gl::Box> boxInView(__VN_Grafport *view, __VN_GrafNode *node)
 {
-    const gl::Extent extent;
+    const gl::MeasuredDrawing extent;
     const TemporaryValue unselected(node->selected, VN_SELECTED_NOT); // marks of points would count
     const TemporaryValue picking(VN_pickingMode, 1);
     vn_drawGrafnode(view, node, node, /*withOverlay=*/0);
@@ -439,7 +439,7 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
     return pick(view, anyNode);
 }
 
-__VN_GrafNode *vn_pickSelected(__VN_Grafport *view)
+__VN_GrafNode *vn_pickSelectedFirst(__VN_Grafport *view)
 {
     __VN_GrafNode *node = VN_gLSelectSelected(view, /*onlySelected=*/1);
     return node ? node : VN_gLSelect(view);
@@ -510,7 +510,7 @@ static void toggleEach(__VN_Grafport *view, VN_GrafList *list, const std::vector
     const __VN_GrafNode *lastRoot = nullptr;
     for (__VN_GrafNode *node : nodes) {
         const __VN_GrafNode *root = VN_graflistFindRoot(node);
-        const bool isSameTree = mode == VN_SELECT_TREE && vn_graftypeIsModel(node->type) && root == lastRoot;
+        const bool isSameTree = mode == VN_WHOLE_TREE && vn_graftypeIsModel(node->type) && root == lastRoot;
         lastRoot = root;
         if (isSameTree)
             continue;

@@ -139,7 +139,7 @@ static bool zoom(int button)
     if (button == gl::LEFTMOUSE || !VN_isSupraModeValid(VN_KEYMODE_ZOOM))
         return false;
     VN_camZoom(viewer.scene, &viewer.camera, button == gl::MIDDLEMOUSE);
-    vn_repeatPause();
+    vn_waitToRepeat();
     return true;
 }
 
@@ -327,7 +327,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
     if (dictIndex < 0 || !camera || viewer.scene || VN_sysid <= 0)
         return 0;
 
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);
     viewer.scene = scene;

@@ -19,7 +19,7 @@ int presentTarget(Window &window)
             const auto texture = window.textures.find(window.texture);
             if (window.texture && texture != window.textures.end() && !texture->second->pixels.empty())
                 to.texture = texture->second;
-            std::copy_n(window.round, 2, to.round);
+            std::copy_n(window.texturePeriod, 2, to.texturePeriod);
             const auto environment = window.decals.find(window.environment);
             to.decal = environment != window.decals.end() && environment->second;
             to.fog = window.fog && window.viewing;
@@ -513,7 +513,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
     const VertexStage stage(*window);
     if (viewportClips(*window) && isOutside(*arrays, stage))
         return;
-    if (Extent *extent = thread().extent)
+    if (MeasuredDrawing *extent = thread().extent)
         return extent->add(*window,
                            {arrays->vertices[0].place, arrays->vertices.size(), sizeof arrays->vertices[0]});
 

@@ -16,7 +16,7 @@ void transformShape(Window &window, Shape &shape)
     const VertexStage stage(window);
     for (const GivenVertex &given : shape.given) {
         shape.vertices.push_back(stage(given));
-        if (Extent *extent = thread().extent)
+        if (MeasuredDrawing *extent = thread().extent)
             extent->add(window, shape.vertices.back().at);
     }
     shape.given.clear();
@@ -27,7 +27,7 @@ Vertex transformVertex(Window &window, float x, float y, float z)
     GivenVertex given = {x, y, z, window.next};
     given.state.colour = window.colour();
     const Vertex vertex = VertexStage(window)(given);
-    if (Extent *extent = thread().extent)
+    if (MeasuredDrawing *extent = thread().extent)
         extent->add(window, vertex.at);
     return vertex;
 }

@@ -26,7 +26,7 @@ void addUserData(__VN_UserNode **chain, const char *tag, const char *data)
 {
     while (*chain)
         chain = &(*chain)->next;
-    *chain = vn_userNode(tag, 1);
+    *chain = vn_newUserNode(tag, 1);
     (*chain)->size = int(strlen(data));
     (*chain)->data = strdup(data);
 }
@@ -137,7 +137,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         {17, "no envelope",
          [&] {
              VN_envelopInfoDispose(&joint->envInfo);
-             return vn_envelopPointsChanged(), joint;
+             return vn_envelopRecordsChanged(), joint;
          }},
         {18, "a chain that is left out of runs",
          [&] { return box->chnVars->freeze = box->chnVars->contactKind = VN_CONTACTKIND_BOX, box; }},
@@ -202,10 +202,10 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         EXPECT_EQ(savedAfter == savedBefore, given.field == 18); // field 18 is saved with a relation
 
         vn_modelRecordRestore(model, after, before[i]);
-        EXPECT_EQ(vn_modelRecordDiffers(vn_modelRecordOf(model), before[i]), 0u);
+        EXPECT_EQ(vn_modelRecordDifferences(vn_modelRecordOf(model), before[i]), 0u);
         EXPECT_EQ(saved() == savedBefore, true);
         vn_modelRecordRestore(model, before[i], after);
-        EXPECT_EQ(vn_modelRecordDiffers(vn_modelRecordOf(model), after), 0u);
+        EXPECT_EQ(vn_modelRecordDifferences(vn_modelRecordOf(model), after), 0u);
         EXPECT_EQ(saved() == savedAfter, true);
         vn_modelRecordRestore(model, after, before[i]);
     }

@@ -216,7 +216,7 @@ static void addUserData(__VN_UserNode **chain, const char *tag, const char *data
 {
     while (*chain)
         chain = &(*chain)->next;
-    *chain = vn_userNode(tag, 1);
+    *chain = vn_newUserNode(tag, 1);
     (*chain)->size = int(strlen(data));
     (*chain)->data = strdup(data);
 }
@@ -248,9 +248,10 @@ static __VN_EnvSkelJnt *sampleEnvelope()
     __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();
     joint->level = 3;
     joint->areaLimit = next();
-    joint->crvA = {1, static_cast<float *>(VN_calloc(200, sizeof(float))), next(), next(), next(), next()};
-    joint->crvA.points[199] = 1.0f;
-    joint->crvB.mode = 2;
+    joint->innerSwelling = {
+        1, static_cast<float *>(VN_calloc(200, sizeof(float))), next(), next(), next(), next()};
+    joint->innerSwelling.points[199] = 1.0f;
+    joint->outerSwelling.mode = 2;
 
     joint->lists = VN_envelopListAllocate(nullptr);
     joint->lists->next = VN_envelopListAllocate(nullptr);

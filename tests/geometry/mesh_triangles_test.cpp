@@ -216,10 +216,10 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
     ASSERT_FALSE(mesh->edges);
     ASSERT_TRUE(mesh->made);
 
-    vn_meshHoldNormals(mesh.get());
+    vn_meshPostponeNormals(mesh.get());
     VN_meshComputesVertexNormal(mesh.get(), VN_MESH_ALL);
     VN_standaloneRenderer = 1;
-    vn_meshReleaseNormals(mesh.get());
+    vn_meshResumeNormals(mesh.get());
     VN_standaloneRenderer = 0;
     vn_meshNeedCornerNormals(mesh.get());
     for (int i = 0; i < mesh->nbPolygons; ++i)

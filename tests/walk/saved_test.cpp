@@ -213,8 +213,7 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
     const auto select = [](const char *name) {
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_selectGrafnode(vn_currentGrafList(),
-                          VN_findGlData(vn_currentGrafList(), findModel(name), VN_GRAF_MODEL),
-                          VN_SELECT_NODE);
+                          VN_findGlData(vn_currentGrafList(), findModel(name), VN_GRAF_MODEL), VN_ONLY_NODE);
     };
     const auto command = [=](const char *model, const std::function<void()> &act) {
         vn_historyBeginCommand("Test");

@@ -105,7 +105,7 @@ static __VN_Model *addArm()
     VN_skeChainRename(root, /*newChain=*/1);
 
     __VN_Model *skin = show(newModel("skin", VN_MODELTYPE_MESH, box({2, 0.2f, 0.2f}), {-4, 4.5f, 0}));
-    VN_modelCreateParent(nodeOf(skin), nodeOf(root), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(skin), nodeOf(root), VN_KEEP_SELECTION);
     vn_envelopeBind(skin, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
     return root;
 }

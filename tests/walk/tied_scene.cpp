@@ -107,7 +107,7 @@ void addBodies()
         __VN_Model *bones = VN_modelRoot(newChain(vector(-14, y, 0), 10, {1, 1})[0]);
         __VN_Model *cover = cube(role == VN_ENV_RIGID ? "armour" : "flesh", -13, y);
         VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), cover, VN_GRAF_MODEL),
-                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         vn_envelopeBind(cover, VN_EnvRole(role), bones, /*levels=*/100, VN_ASSMTHD_NEAREST);
     }
 }
@@ -222,7 +222,7 @@ void addSolids()
     const auto invert = [](__VN_Model *model) {
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                          VN_SELECT_NODE);
+                          VN_ONLY_NODE);
         vn_inverseSelection();
     };
 
@@ -296,7 +296,7 @@ void addSolids()
 
     VN_graflistUnselectAll(vn_currentGrafList());
     VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), support, VN_GRAF_MODEL),
-                      VN_SELECT_NODE);
+                      VN_ONLY_NODE);
     vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION), {true, false, false},
                             /*isNew=*/1);
 }

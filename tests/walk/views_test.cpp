@@ -45,7 +45,7 @@ class Views : public testing::Test, public testing::WithParamInterface<std::stri
     {
         vn_statusNoteInput();
         VN_displayStatus("");
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         const gl::Image screen = gl::displayed();
         text << at << " " << std::hex << gl::checksum(screen) << "\n";
@@ -71,13 +71,13 @@ TEST_P(Views, ShowAllOfASample)
         VN_autozoom();
         look("lines", text);
         for (int part = 0; part < VN_SHOWN_PARTS; ++part)
-            vn_showPart(VN_ShownPart(part), 1);
+            vn_setPartShown(VN_ShownPart(part), 1);
         look("marks of unselected objects", text);
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
         look("marks of selected objects", text);
         for (const VN_ShownPart part : {VN_SHOWN_POINTS, VN_SHOWN_LINES, VN_SHOWN_NORMALS, VN_SHOWN_TAGS})
-            vn_showPart(part, 0);
+            vn_setPartShown(part, 0);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
         look("surfaces", text);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);

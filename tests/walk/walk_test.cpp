@@ -210,7 +210,7 @@ void select(const std::vector<std::string> &names)
         const bool isCamera = node->type == VN_GRAF_CAMERA;
         for (const std::string &name : names)
             if ((own && name == own) || (isCamera && name == "camera") || name == nameOfIcon(node))
-                VN_selectGrafnode(list, node, VN_SELECT_NODE);
+                VN_selectGrafnode(list, node, VN_ONLY_NODE);
     }
 }
 
@@ -753,7 +753,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (!command.presses.empty())
         vn_refreshNow();
     if (checksPixels)
-        vn_refreshAll();
+        vn_refreshContents();
     clearMarks();
     VN_historyDispose();
     if (trial.escapes)
@@ -769,12 +769,12 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const int frame = VN_frameCurrent;
 
     Visitor visitor(trial.reaction, trial.touches, position, editsCurves);
-    const size_t logged = vn_statusOfRun().size();
+    const size_t logged = vn_messagesOfRun().size();
     const bool isOver = act(command, visitor);
     // If the user was asked or informed, other objects may change, too.
     const bool isTold =
-        vn_statusOfRun().find("jumps: ", logged) != std::string::npos ||
-        vn_statusOfRun().find("look different", logged) != std::string::npos ||
+        vn_messagesOfRun().find("jumps: ", logged) != std::string::npos ||
+        vn_messagesOfRun().find("look different", logged) != std::string::npos ||
         std::any_of(visitor.pressed.begin(), visitor.pressed.end(),
                     [](const std::string &button) { return vn_isQuestion(atoi(button.c_str())); });
     if (visitor.dialogs > 0) {
@@ -1081,9 +1081,9 @@ struct Walk : testing::Test {
         VN_Camera &camera = *changingView().camera; // shows all elements in rows that fit into the view
         camera.schematicFlags = 0xffff;
         camera.fov *= 2.5f;
-        VN_glbSchem.repartition = 1;
+        VN_glbSchem.wrapsRows = 1;
         VN_schematicSort(&changingView(), vn_currentDict(), /*selectedOnly=*/0);
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         std::set<std::string> kinds;
         const VN_Event former = *VN_activeEvent;

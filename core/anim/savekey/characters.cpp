@@ -93,7 +93,7 @@ static void keyAt(__VN_Model *model, int frame, bool remove)
 
         hasActiveRelation = true;
         if (remove)
-            VN_fcurveCheckRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
+            VN_relationRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
         else
             vn_keyPlacement(model, attribute);
     }

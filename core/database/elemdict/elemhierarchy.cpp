@@ -90,8 +90,8 @@ void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int re
             walkTree(list, chapter, elem->index, group, relId, visited);
 }
 
-void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
-                         const std::vector<__VN_Elem *> &roots)
+void vn_elemdictUpdateRoots(VN_ElemDict *dict, int chapter, int group, int relId,
+                            const std::vector<__VN_Elem *> &roots)
 {
     VN_ElemList &list = dict->chapters[chapter];
     std::vector<bool> visited(list.nbElems);
@@ -103,8 +103,8 @@ void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
     vn_elemlistHierChanged(&list);
 }
 
-void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
-                          const __VN_Elem *parent)
+void vn_elemdictUpdateChild(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
+                            const __VN_Elem *parent)
 {
     VN_CHECK(elem != parent && parent->hierRoot >= 0 && parent->deleteState == VN_ELEM_LIVE);
     VN_ElemList &list = dict->chapters[chapter];

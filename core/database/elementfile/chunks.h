@@ -151,9 +151,9 @@ void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 // --- user data: the number of entries, then the entries
 
 // True: "CUSA" to "CUSD": written by custom effects, which create them again for each save
-bool vn_userDataOfEffect(const char *tag);
+bool vn_isEffectTag(const char *tag);
 // Returns a new entry with a copy of the tag and without data; null: out of memory
-__VN_UserNode *vn_userNode(const char *tag, int kind);
+__VN_UserNode *vn_newUserNode(const char *tag, int kind);
 
 // Appends the entries in the order of the file
 void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain);

@@ -39,31 +39,31 @@ static bool jointField(Io &io, int code, __VN_EnvSkelJnt *joint)
     case 1:
         return stored<int32_t>(io, joint->level);
     case 4:
-        return stored<int32_t>(io, joint->crvA.mode);
+        return stored<int32_t>(io, joint->innerSwelling.mode);
     case 5:
         return stored<float>(io, joint->areaLimit);
     case 7:
-        return stored<float>(io, joint->crvA.prm1);
+        return stored<float>(io, joint->innerSwelling.swellStart);
     case 8:
-        return stored<float>(io, joint->crvA.prm2);
+        return stored<float>(io, joint->innerSwelling.swellEnd);
     case 9:
-        return stored<float>(io, joint->crvA.prm3);
+        return stored<float>(io, joint->innerSwelling.swellAmplitude);
     case 11:
-        return stored<float>(io, joint->crvA.prm4);
+        return stored<float>(io, joint->innerSwelling.swellFactor);
     case 12:
-        return stored<int32_t>(io, joint->crvB.mode);
+        return stored<int32_t>(io, joint->outerSwelling.mode);
     case 13:
-        return stored<float>(io, joint->crvB.prm1);
+        return stored<float>(io, joint->outerSwelling.swellStart);
     case 14:
-        return stored<float>(io, joint->crvB.prm2);
+        return stored<float>(io, joint->outerSwelling.swellEnd);
     case 15:
-        return stored<float>(io, joint->crvB.prm3);
+        return stored<float>(io, joint->outerSwelling.swellAmplitude);
     case 16:
-        return stored<float>(io, joint->crvB.prm4);
+        return stored<float>(io, joint->outerSwelling.swellFactor);
     case 17:
-        return storedPoints(io, joint->crvA.points);
+        return storedPoints(io, joint->innerSwelling.points);
     case 18:
-        return storedPoints(io, joint->crvB.points);
+        return storedPoints(io, joint->outerSwelling.points);
     }
     return false;
 }
@@ -257,12 +257,12 @@ __VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation)
     in.read(&joint->level);
     in.read(restRotation);
     in.skip(sizeof(VN_Vector));
-    in.read(&joint->crvA.mode);
+    in.read(&joint->innerSwelling.mode);
     in.read(&joint->areaLimit);
     in.skip(sizeof(float));
-    in.read(&joint->crvA.prm1);
-    in.read(&joint->crvA.prm2);
-    in.read(&joint->crvA.prm3);
+    in.read(&joint->innerSwelling.swellStart);
+    in.read(&joint->innerSwelling.swellEnd);
+    in.read(&joint->innerSwelling.swellAmplitude);
 
     const int32_t count = in.next<int32_t>();
     joint->lists = VN_envelopListAllocate(nullptr);

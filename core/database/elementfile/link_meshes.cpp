@@ -100,8 +100,8 @@ static void link(StoredLinks &stored, bool isLarge)
 {
     VN_Mesh *mesh = stored.mesh;
     // These bits describe a mesh in memory, and may have other meanings in old files.
-    mesh->flags &=
-        uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
+    mesh->flags &= uint16_t(
+        ~(VN_MESH_POSTPONES_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
     if (stored.bytes.model)
         readPoints(stored.bytes, mesh);
     stored.edges.reserve(size_t(stored.bytes.nbEdges));
@@ -116,7 +116,7 @@ static void link(StoredLinks &stored, bool isLarge)
                             (isLarge || smallMeshesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         if (isLarge && !VN_standaloneRenderer)
-            vn_meshCheckNormals(mesh); // normals that are the computed ones can be updated in parts
+            vn_meshNoteIfUpToDate(mesh); // normals that are the computed ones can be updated in parts
         return;
     }
 

@@ -266,11 +266,11 @@ static void readShortUserData(RecordReader &in, __VN_Model *model)
     for (int i = 0; i < count && !in.ended; ++i) {
         char tag[6] = {'_'};
         in.read(tag + 1, 4);
-        const bool isRenamed = double(in.version) < 3.50009 && !vn_userDataOfEffect(tag + 1);
+        const bool isRenamed = double(in.version) < 3.50009 && !vn_isEffectTag(tag + 1);
 
         int64_t size;
         char *data = in.block<char>(in.next<int32_t>(), &size);
-        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(isRenamed ? tag : tag + 1, /*kind=*/1);
+        __VN_UserNode *node = in.ended ? nullptr : vn_newUserNode(isRenamed ? tag : tag + 1, /*kind=*/1);
         if (!node) {
             free(data);
             return;

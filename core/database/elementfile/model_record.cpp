@@ -313,7 +313,7 @@ static void restoreUserData(RecordReader &in, __VN_Model *model)
         end = &(*end)->next;
     for (__VN_UserNode **link = &former; *link;) {
         __VN_UserNode *node = *link;
-        if (node->tag && !vn_userDataOfEffect(node->tag)) {
+        if (node->tag && !vn_isEffectTag(node->tag)) {
             link = &node->next;
             continue;
         }
@@ -584,7 +584,7 @@ vn_ModelRecord vn_modelRecordOf(__VN_Model *model)
     return Recorder().record(model);
 }
 
-vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b)
+vn_FieldSet vn_modelRecordDifferences(const vn_ModelRecord &a, const vn_ModelRecord &b)
 {
     if (a == b)
         return 0;
@@ -666,7 +666,7 @@ static void updateSkins(const std::unordered_set<__VN_Model *> &bound)
         for (const envlist *binding = vn_firstSkin(model->envInfo); binding; binding = binding->next)
             skins.insert(binding->model);
     }
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     for (__VN_Model *skin : skins) {
         vn_skinBegins(skin);
         VN_envelopCompUpdate(skin);
@@ -683,7 +683,8 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
     for (const vn_RecordChange &change : changes) {
         // An earlier step may have restored some fields already.
         __VN_Model *model = change.model;
-        const vn_FieldSet set = vn_modelRecordDiffers(vn_modelRecordOf(model), *change.to) & change.fields;
+        const vn_FieldSet set =
+            vn_modelRecordDifferences(vn_modelRecordOf(model), *change.to) & change.fields;
         const Ends ends = endsOf(*change.to);
         for (size_t i = 0; i < nbFields; ++i)
             if (set & vn_field(fields[i].code))
@@ -717,6 +718,6 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
 
 void vn_modelRecordRestore(__VN_Model *model, const vn_ModelRecord &from, const vn_ModelRecord &to)
 {
-    const vn_RecordChange change = {model, &to, vn_modelRecordDiffers(from, to)};
+    const vn_RecordChange change = {model, &to, vn_modelRecordDifferences(from, to)};
     vn_modelRecordsRestore({&change, 1});
 }

@@ -135,7 +135,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::cameras, index);
     __VN_Elem *interestElem = VN_elemdictGetElem(dict, chapters::cameras, interestIndex);
     if (elem && interestElem) {
-        const bool isVertical = VN_glbSchem.organisation == 0;
+        const bool isVertical = VN_glbSchem.growsRight == 0;
         interestElem->schemX = interestElem->schemY = 0;
         elem->schemX = isVertical ? 0 : 3.5f;
         elem->schemY = isVertical ? -2.0f : 0;

@@ -64,7 +64,7 @@ static void convertMaterial(__VN_Model *model, __VN_Material *material, bool for
                      [=](__VN_Texture3D *own) { VN_edModelSetLTexture3D(material, own); });
 }
 
-void vn_dbConvertMaterial2DB(__VN_Material *material)
+void vn_addMaterialElements(__VN_Material *material)
 {
     convertMaterial(nullptr, material, /*force=*/false);
 }
@@ -89,7 +89,7 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 {
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models))
-        if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
+        if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_LOADING)
             VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), /*force=*/0, /*hierarchy=*/1);
 }
 

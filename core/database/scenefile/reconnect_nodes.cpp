@@ -212,7 +212,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
         while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter) // the last kind
             ++kind;
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-            if (elem->isNew == VN_ELEM_ENTERED)
+            if (elem->isNew == VN_ELEM_LOADING)
                 addObject(load, static_cast<VN_ChapKind>(kind), elem);
     }
 
@@ -220,7 +220,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
     constexpr bool copyDisplay = true;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[ids->id[VN_CHAP_MODELS]])) {
         __VN_Model *model = vn_modelOf(elem);
-        if (elem->isNew == VN_ELEM_ENTERED && model && model->father)
+        if (elem->isNew == VN_ELEM_LOADING && model && model->father)
             vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, copyDisplay);
     }
 }

@@ -315,7 +315,7 @@ static void useWaves(Owner &owner)
 
 static void useChainSettings(Owner &owner)
 {
-    const std::vector<int32_t *> settings = vn_relChainSettings(owner.as<__VN_Model>());
+    const std::vector<int32_t *> settings = vn_relDynamicsSettings(owner.as<__VN_Model>());
     for (const UsedObject &used : owner.used) {
         const auto *values = static_cast<float *>(used.rel->data);
         if (!values)
@@ -446,7 +446,7 @@ void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, i
 
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         Owner owner = {dict, elem, id, {}};
-        if (!elem->data || elem->isNew != VN_ELEM_ENTERED ||
+        if (!elem->data || elem->isNew != VN_ELEM_LOADING ||
             !findUsed(&owner, group, use ? VN_cid.id[use->used] : -1))
             continue;
         if (use) {

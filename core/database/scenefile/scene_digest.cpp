@@ -126,7 +126,7 @@ static void digestPiece(MeshPiece &piece)
     vn_Digest digest;
     for (int i = piece.first; i < last(mesh.nbVertices); ++i)
         addPosition(digest, mesh.vertices[i].position);
-    digest.add(vn_meshGivenNormals(&mesh, piece.first, last(mesh.nbVertices)));
+    digest.add(vn_givenNormalsDigest(&mesh, piece.first, last(mesh.nbVertices)));
     for (int i = piece.first; i < last(mesh.nbPolygons); ++i)
         addPolygon(digest, mesh.polygons[i]);
     piece.value = digest.value();
@@ -187,7 +187,7 @@ static uint64_t digestShapes(const __VN_Model *model)
         auto *given = static_cast<VN_Mesh *>(i > 0 ? model->data[i] : model->orgdef);
         if (!given)
             continue;
-        VN_Mesh *frame = vn_foldedFrame(given);
+        VN_Mesh *frame = vn_foldedSharedMesh(given);
         const vn_WholeMesh wholeMesh(frame ? frame : given);
         const VN_Mesh *mesh = wholeMesh.get();
         vn_meshNeedLinks(mesh);
@@ -201,7 +201,7 @@ static uint64_t digestShapes(const __VN_Model *model)
             points.add(first);
             for (int k = first; k < last; ++k)
                 addPosition(points, frame ? vn_foldedPoints(given)[k] : mesh->vertices[k].position);
-            return points.value() + (frame ? 0 : vn_meshGivenNormals(mesh, first, last));
+            return points.value() + (frame ? 0 : vn_givenNormalsDigest(mesh, first, last));
         }));
     }
     return digest.value();
@@ -318,7 +318,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &withou
         addGoal(digest, model);
 
         void *geometry = restGeometry(model);
-        const bool isOwn = geometry && !withoutAnimation.givesShape(model);
+        const bool isOwn = geometry && !withoutAnimation.hasComputedShape(model);
         if (isOwn && model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(geometry);
             vn_meshNeedLinks(mesh);

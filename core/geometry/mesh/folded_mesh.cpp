@@ -253,7 +253,7 @@ try {
         shape = mesh->waiting->folded;
     } else {
         vn_meshNeedLinks(mesh);
-        if (!mesh->vertices || !mesh->polygons || !mesh->edges || mesh->flags & VN_MESH_HOLDS_NORMALS)
+        if (!mesh->vertices || !mesh->polygons || !mesh->edges || mesh->flags & VN_MESH_POSTPONES_NORMALS)
             return VN_meshCopy(mesh);
         shape = fold(mesh, like);
     }
@@ -309,7 +309,7 @@ void vn_meshMakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded)
 {
     const vn_MeshPtr wholeMesh = unfolded(*mesh, folded);
     wholeMesh->state = mesh->state;
-    wholeMesh->frameState = mesh->frameState;
+    wholeMesh->stateWithoutPoints = mesh->stateWithoutPoints;
     wholeMesh->waiting = mesh->waiting; // vn_meshNeedEdges still needs it
     std::swap(*wholeMesh, *mesh);
     wholeMesh->waiting = nullptr;
@@ -341,7 +341,7 @@ const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh)
     return shapeOf(*mesh).points.data();
 }
 
-VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh)
+VN_Mesh *vn_foldedSharedMesh(const VN_Mesh *mesh)
 {
     return vn_meshIsFolded(mesh) && shapeOf(*mesh).normals.empty() ? shapeOf(*mesh).frame->mesh.get()
                                                                    : nullptr;

@@ -183,7 +183,7 @@ void vn_meshNeedLinks(const VN_Mesh *mesh)
     if (!mesh)
         return;
     vn_meshNeedEdges(mesh);
-    if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
+    if (!(mesh->flags & VN_MESH_POSTPONES_NORMALS))
         vn_meshNeedCornerNormals(mesh);
 }
 

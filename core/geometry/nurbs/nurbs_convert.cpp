@@ -64,7 +64,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
     __VN_NurbsCrv *curve = curveOf(spline, points, /*order=*/4);
     if (curve) {
         curve->uniformity = VN_KNOTS_NON_UNIFORM;
-        vn_nurbsBezierKnots(&curve->dir, /*onCurve=*/0);
+        vn_nurbsMakeBezierKnots(&curve->dir, /*onCurve=*/0);
     }
     return curve;
 }

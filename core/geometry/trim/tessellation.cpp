@@ -163,7 +163,7 @@ static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, 
 
     const size_t before = out->corners.size();
     for (const vn_Bands::Polygon &polygon : bands.polygons)
-        vn_bandTriangles(bands, polygon, &out->corners);
+        vn_addBandTriangles(bands, polygon, &out->corners);
     for (size_t i = before; i < out->corners.size(); ++i) {
         VN_Itriangle &triangle = out->corners[i];
         triangle = {numbers[triangle.a], numbers[triangle.b], numbers[triangle.c]};
@@ -196,7 +196,7 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
         return triangles;
 
     vn_Loops loops = vn_trimLoops(*srf);
-    vn_addTurns(loops, &v.values, &u.values);
+    vn_addLinesAtTurns(loops, &v.values, &u.values);
     if (!hasRoom(u, v, loops))
         return triangles;
     vn_splitAtColumns(u.values, &loops);

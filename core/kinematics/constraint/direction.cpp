@@ -39,7 +39,7 @@ static bool turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0
     VN_Vector angles = VN_origin;
     VN_matrixExtractXyzRotation(rotation, &angles);
     angles.x = std::remainder(angles.x + roll, 2 * std::numbers::pi_v<float>);
-    VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(model, &angles, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     return true;
 }
 

@@ -248,14 +248,14 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         if (!isMovedItself(elem->selected) || isUnmoved)
             vn_restNotePosition(node);
     }
-    vn_exprRecordShown(&list);
+    vn_exprNoteShown(&list);
 
     vn_rememberSurfaces(&list);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(dict);
 }
 
-void vn_updateAfterCommand()
+void vn_updateAfterPlacing()
 {
     if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0))
         return;

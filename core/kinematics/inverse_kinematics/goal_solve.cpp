@@ -46,7 +46,7 @@ static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
     limb.origin = toDouble(first->gtrs);
     if (first->invKin) {
         limb.held = first->invKin->cnsType;
-        limb.holder = limb.fromWorld(vn_unscaledFrom(first, first->invKin->cnsPosition));
+        limb.planeGuide = limb.fromWorld(vn_unscaledFrom(first, first->invKin->cnsPosition));
     }
     limbPoseFromAngles(limb);
     return limb;

@@ -75,7 +75,7 @@ class Shapes : public State
         return true;
     }
     size_t bytes() const override { return geometry->bytes(); }
-    const void *shapesOf() const override { return object.record(); }
+    const void *shapeOwner() const override { return object.record(); }
 
   private:
     void read(__VN_Model *model)

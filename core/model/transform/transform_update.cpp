@@ -330,7 +330,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     const auto former = placeInWorld(model);
     std::optional<vn_KeepSurfaceFrames> frames;
     std::deque<vn_ShownPlacement> sons;
-    if (mode == VN_SELECT_NODE) {
+    if (mode == VN_ONLY_NODE) {
         frames.emplace(model, vn_KeepSurfaceFrames::STAY);
         for (__VN_Model *son = model->son; son; son = son->brother)
             sons.emplace_back(son);
@@ -352,26 +352,26 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         VN_modelComputeBounding(model);
     }
 
-    if (mode == VN_SELECT_NODE)
+    if (mode == VN_ONLY_NODE)
         compensateSons(model, inverse, followers);
 }
 
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate)
 {
-    if (!model || (mode != VN_SELECT_NODE && !compensate))
+    if (!model || (mode != VN_ONLY_NODE && !compensate))
         return;
 
     std::vector<__VN_Model *> followers;
     compensateOne(model, mode, compensate, followers);
     for (size_t i = 0; i < followers.size(); ++i) {
         __VN_Model *follower = followers[i];
-        compensateOne(follower, VN_SELECT_NODE, compensate, followers);
+        compensateOne(follower, VN_ONLY_NODE, compensate, followers);
     }
 }
 
 void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool isFollowed)
 {
-    if (mode == VN_SELECT_NODE || compensate)
+    if (mode == VN_ONLY_NODE || compensate)
         vn_exprShowEdited(model);
     if (!isFollowed)
         VN_modelCompensateMatrix(model, mode, compensate);

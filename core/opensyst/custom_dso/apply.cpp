@@ -523,7 +523,7 @@ class DsoRun final : public vn_EffectRun
     DsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, const vn_EffectStart &start)
         : vn_EffectRun(module, effect, start.time, start.update, /*driver=*/nullptr),
           hasDialog(start.hasDialog && effect->dialog.dialog),
-          picksFirst(hasDialog && !effect->dsoData->pickTime)
+          picksFirst(hasDialog && !effect->dsoData->picksAfterDialog)
     {
     }
 

@@ -115,13 +115,13 @@ void vn_initDof()
     camera.blurDepth = -focus.blurred;
 
     const vn_Moment &moment = VN_database.moment;
-    const int sampling = VN_ren.sampling / moment.divided;
+    const int sampling = VN_ren.sampling / moment.pixelParts;
     const int size = std::max(int(focus.largestBlur * float(sampling)), 5) | 1; // odd, with a middle
     VN_database.dofSize = size;
     VN_database.dofRadius = (size - 1) / 2;
     VN_database.dofQuarter = size / 4;
     VN_database.dofStep = focus.blurred / float(VN_database.dofRadius);
-    VN_database.dofApart = moment.step / moment.divided;
+    VN_database.dofApart = moment.step / moment.pixelParts;
     VN_database.winXMax += float(2 * VN_database.margin() + 1);
     VN_database.winYMax += float(2 * VN_database.margin() + 1);
 }

@@ -148,7 +148,7 @@ void vn_Exposure::add()
 static int weightOf(int index)
 {
     const int sampling = VN_ren.sampling;
-    if (VN_database.moment.divided > 1)
+    if (VN_database.moment.pixelParts > 1)
         return index > sampling ? 0 : index % sampling == 0 ? 1 : 2;
     return std::max(sampling - abs(index - sampling + 1), 0);
 }

@@ -294,7 +294,7 @@ void vn_EyeSamples::measureShares()
         if (isSharp && share < vn_leastShare)
             break;
         shares.push_back(share);
-        if (isSharp && vn_isRefracted(*triangles[hit.triangle]))
+        if (isSharp && vn_bendsEyeRays(*triangles[hit.triangle]))
             break;
         share *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
     }
@@ -343,7 +343,7 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_SurfaceLook *itsLooks
         colour.a = 1; // nothing is visible through so many surfaces
     for (size_t i = shares.size(); i-- > 0;) {
         const VN_RGBAZO behind = colour;
-        colour = hasLook(hits[i]) ? itsLooks[i].over(behind, vn_blurBefore(itsLooks[i].z, behind))
+        colour = hasLook(hits[i]) ? itsLooks[i].over(behind, vn_largerBlur(itsLooks[i].z, behind))
                                   : shade(i, sample, behind);
     }
     return colour;

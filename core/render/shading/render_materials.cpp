@@ -183,7 +183,7 @@ static void setTerms(__VN_Material *material)
 {
     const VN_RGBA &ambient = material->ambient;
     material->work = {{ambient.red * VN_ren.ambiencr, ambient.green * VN_ren.ambiencg,
-                       ambient.blue * VN_ren.ambiencb, material->work.lit.alpha},
+                       ambient.blue * VN_ren.ambiencb, material->work.litAmbient.alpha},
                       {},
                       material->diffuse,
                       material->specular,
@@ -191,7 +191,7 @@ static void setTerms(__VN_Material *material)
                       1 - material->transp,
                       VN_ren.dorefrct ? material->refraction : 1,
                       1};
-    material->work.ambient = material->work.lit;
+    material->work.ambient = material->work.litAmbient;
 
     if (material->shadingModel == VN_SHADING_PHONG || material->shadingModel == VN_SHADING_BLINN)
         fillPowers(material->specularTable, material->exponent);

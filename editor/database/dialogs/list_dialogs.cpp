@@ -29,7 +29,7 @@ using std::string;
 
 // ---- Options
 
-void vn_dbListOptions(VN_DbPane &pane)
+void vn_dbEditListOptions(VN_DbPane &pane)
 {
     using enum dialogs::list_display_options::Item;
     static constexpr struct {
@@ -52,7 +52,7 @@ void vn_dbListOptions(VN_DbPane &pane)
     VN_setStateGhost(dialog, BY_VERSION, isFiles);
     VN_setStateGhost(dialog, DIRECTORIES_FIRST, !isFiles);
     VN_setStateGhost(dialog, DETAILS, isNarrow);
-    VN_setStateGhost(dialog, LAST_VERSIONS, isFiles || !pane.isListing());
+    VN_setStateGhost(dialog, LAST_VERSIONS, isFiles || !pane.showsDisk());
     for (const auto &choice : columns)
         VN_setStateGhost(dialog, choice.item, isNarrow);
 

@@ -65,7 +65,7 @@ struct Piece {
         vn_addNewModel(model);
         vn_copyLooks(vn_looksOf(cutModel), model, VN_LOOKS_MOVING);
         if (cutModel->type == VN_MODELTYPE_PATCH)
-            vn_showPart(model, cutsV, from, to);
+            vn_fitPicturesToPiece(model, cutsV, from, to);
         VN_klusterListAssignToModel(
             model, VN_modelklusterListDuplicate(cutModel, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
         VN_indexModifPropagate(model, &map, /*withClusterElements=*/1);

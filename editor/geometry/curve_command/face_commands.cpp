@@ -216,7 +216,7 @@ void vn_detachDeleteHole(VN_Event *event)
     }
     if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE)
         return;
-    __VN_GrafNode *node = vn_pickSelected(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *node = vn_pickSelectedFirst(static_cast<__VN_Grafport *>(event->data));
     __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;

@@ -72,7 +72,7 @@ struct Half {
         }
         kluster *copies = VN_modelklusterListDuplicate(model, /*applyMatrix=*/1, /*enlist=*/1, animates);
         std::swap(model->klusters, copies); // point numbers can only be changed in a model
-        vn_indexClustersPropagate(model, &newIndexes);
+        vn_renumberOnlyClusters(model, &newIndexes);
         std::swap(model->klusters, copies);
         return copies;
     }

@@ -277,5 +277,5 @@ void vn_patchMerge(VN_Event *)
     pickTwo();
     VN_SupraKeyEnable();
     vn_checkScene();
-    vn_refreshAll();
+    vn_refreshContents();
 }

@@ -114,7 +114,7 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
                 frame >= data.fStrt && frame < end && !(fcv->keys[i].keyType & VN_KEY_PROPAGATED))
                 frames.insert(frame);
 
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     for (const int frame : frames) {
         const TemporaryValue now(VN_frameCurrent, frame);
         VN_sceneUpdate(VN_frameToSec(frame));

@@ -198,7 +198,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
             __VN_GrafNode *father = nodeOf(system);
             vn_modelJoinInPlace(father, nodeOf(root));
             father->selected = VN_SELECTED_NODE;
-            VN_selectGrafnode(vn_currentGrafList(), father, VN_SELECT_BRANCH);
+            VN_selectGrafnode(vn_currentGrafList(), father, VN_WHOLE_BRANCH);
         }
 
     vn_evaluatePresentFrame();

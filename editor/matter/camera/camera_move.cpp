@@ -90,7 +90,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
         int branch; // not needed
         // Models deformed along a curve or a surface follow it.
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
-            VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelAddTranslation(model, delta, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_invKinGoalInvalidate(model); // chains with a goal move as well
         break;
     }

@@ -123,7 +123,7 @@ static void rotateModel(const ObjectTransform &pass, __VN_Model *model, const VN
         VN_modelAddRotation(pass.view, model, &value, mode, pass.centre);
     }
     if (model->type == VN_MODELTYPE_JOINT)
-        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_ALL, model->vrot);
+        VN_invKinResetPrefAngle(model, VN_ALL_AXES, model->vrot);
 }
 
 static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
@@ -137,12 +137,12 @@ static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)
 {
     const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, /*show=*/false));
-    const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE;
-    if (mode == VN_SELECT_NODE && transformedInChain(pass, model, value))
+    const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_WHOLE_BRANCH : VN_ONLY_NODE;
+    if (mode == VN_ONLY_NODE && transformedInChain(pass, model, value))
         return;
 
     const bool isFitted = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
-    if (!isFitted && !(mode == VN_SELECT_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
+    if (!isFitted && !(mode == VN_ONLY_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
         if (pass.kind == ROTATION)
             rotateModel(pass, model, value, mode);
         else if (pass.kind == TRANSLATION)
@@ -152,7 +152,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
         else
             VN_modelAddScaling(model, &value, mode, pass.centre);
 
-        if (mode == VN_SELECT_BRANCH)
+        if (mode == VN_WHOLE_BRANCH)
             VN_invKinGoalInvalidate(model);
         if (model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
@@ -182,6 +182,6 @@ void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
         }
         position = icon->trans + offset;
     }
-    VN_modelSetTranslation(icon, &position, VN_SELECT_NODE, pass.centre);
+    VN_modelSetTranslation(icon, &position, VN_ONLY_NODE, pass.centre);
     VN_displayModelTrans(icon, /*show=*/1);
 }

@@ -27,7 +27,7 @@ struct Point {
 class Frame
 {
   public:
-    Frame() : texture(*vn_paintSession->clip->texture), cropped(vn_paintClipCropped(*vn_paintSession->clip))
+    Frame() : texture(*vn_paintSession->clip->texture), cropped(vn_paintCroppedArea(*vn_paintSession->clip))
     {
         uScale = nonZero(texture.uScale) / float(std::max<int>(texture.uRepeat, 1));
         vScale = nonZero(texture.vScale) / float(std::max<int>(texture.vRepeat, 1));

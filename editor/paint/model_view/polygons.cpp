@@ -73,7 +73,7 @@ static void restoreColours(VN_Mesh *mesh, int material)
         if (vn_viewpolys[size_t(polygon)].material == material)
             colour = before;
     });
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
 }
 
 int vn_formerShading(int material)
@@ -288,7 +288,7 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex)
         }
         if (showsColour)
             node.color = vertex.colour;
-        vn_meshNormalsChanged(mesh);
+        vn_meshChangedExceptNormals(mesh);
     });
 }
 
@@ -298,7 +298,7 @@ void vn_paintShowPolygon(const vn_ViewPoly &polygon)
     vn_eachPaintedMesh([&polygon](VN_Mesh *mesh) {
         if (polygon.index < mesh->nbPolygons)
             mesh->polygons[polygon.index].material = int16_t(polygon.material);
-        vn_meshNormalsChanged(mesh);
+        vn_meshChangedExceptNormals(mesh);
     });
 }
 

@@ -608,7 +608,7 @@ void Setup::start()
         VN_strSet(&VN_flipbookPath, folder.c_str());
 
     const vn_AlwaysEvaluated evaluated;
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     switch (kind) {
     case VN_RENDER_WIRE:
         VN_sequenceWireFrame();

@@ -124,8 +124,8 @@ class LinePicker
 };
 } // namespace
 
-bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
-               bool isPlain, Lines *lines)
+bool findNearLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
+                   bool isPlain, Lines *lines)
 {
     if (draw.reaches.empty() || draw.dashes != SOLID_LINE)
         return false;
@@ -170,7 +170,7 @@ bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws
     return true;
 }
 
-std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
+std::vector<std::array<float, 3>> nearestSquares(const PointDraw &draw)
 {
     const Box &box = draw.to.box;
     const int size = draw.size;

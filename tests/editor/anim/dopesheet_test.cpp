@@ -328,7 +328,7 @@ TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
             EXPECT_FALSE(curveOf(target->son));
         }
 
-    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("hand", {10})), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("hand", {10})), VN_KEEP_SELECTION);
     const Frames before = frames(curveOf(other));
     oper(hips, VN_SELECTED_HEAD, 10, VN_DOPE_COPY);
     oper(other, VN_SELECTED_HEAD, ++frame, VN_DOPE_PASTE);
@@ -338,7 +338,7 @@ TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
 TEST_F(DopeSheet, ARowOfABranchTakesTheKeysThatOnlyItsPartsHave)
 {
     __VN_Model *hips = shown("hips");
-    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("arm", {10})), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("arm", {10})), VN_KEEP_SELECTION);
     selectOnly(nullptr);
     nodeOf(hips)->selected = VN_SELECTED_HEAD;
     vn_elementOf(hips)->dopeState = VN_DOPE_ITEM_OPEN;

@@ -49,7 +49,7 @@ struct ExpressionDialog : ItemScene {
     bool edit(__VN_Model *model, const std::deque<DialogUser::Action> &actions)
     {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
         user.seen.clear();
         user.dialogs = {actions};
         vn_historyBeginCommand("Express");
@@ -135,7 +135,7 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "5", FORMULA}});
     __VN_Model *leg = VN_chainCreate({}, {}),
                *foot = VN_chainAddJoint(leg, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), VN_KEEP_SELECTION);
     foot->invKin->goalState = VN_IKGOAL_SOLVED;
     EXPECT_FALSE(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}));
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
@@ -161,11 +161,11 @@ TEST_F(ExpressionDialog, TakesAnotherName)
     EXPECT_EQ(user.seen.at(0)[NAME], "expr1");
     VN_statusInitPath();
     VN_statusOpenFile();
-    const size_t logged = vn_statusOfRun().size();
+    const size_t logged = vn_messagesOfRun().size();
     edit(ball, {{OK, -1, "rise", NAME}});
     vn_statusCloseFile();
     VN_statusDeleteFile();
-    EXPECT_NE(vn_statusOfRun().find("\"rise\" is taken", logged), std::string::npos);
+    EXPECT_NE(vn_messagesOfRun().find("\"rise\" is taken", logged), std::string::npos);
 }
 
 // Whichever button would install it, the dialog must stay open and the former formula must stay active.
@@ -221,7 +221,7 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
 {
     VN_DbInfo *const database = std::exchange(VN_pDbiin, nullptr);
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(wheel), VN_ONLY_NODE);
     user.dialogs = {
         {{ELEMENT, -1, "2*", FORMULA}}, {{database_browser::ROWS, 1}, {database_browser::OK}}, {{CANCEL}}};
     VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
@@ -233,7 +233,7 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
 TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
 {
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(wheel), VN_ONLY_NODE);
     const std::string camera =
         vn_expElementReference(chapter(VN_CHAP_CAMERAS), vn_elementOf(VN_procData->camera));
     user.dialogs = {{{PARAMETER, -1, camera + ".", FORMULA}, {CANCEL}}, {{parameter_picker::CANCEL}}};

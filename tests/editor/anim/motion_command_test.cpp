@@ -73,7 +73,7 @@ class MotionCommands : public ItemScene
     }
     static void place(__VN_Model *model, VN_Vector to)
     {
-        VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &to, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     }
 
     // Returns the messages for the user.
@@ -141,8 +141,8 @@ TEST_F(MotionCommands, SaveWhatTheMenuNames)
     lamp->position = {1, 2, 3};
     VN_procData->camera->farPlane = 500;
     const VN_Vector turn = {0, 0.5f, 0}, size = {2, 3, 4};
-    VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetScaling(ball, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(ball, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(ball, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(ball, {5, 6, 7});
 
     const struct {
@@ -225,7 +225,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
 TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
 {
     __VN_Model *ball = shown("ball"), *cart = shown("cart"), *son = shown("son");
-    VN_modelCreateParent(nodeOf(cart), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(cart), nodeOf(son), VN_KEEP_SELECTION);
     place(cart, {5, 0, 0});
     for (__VN_Model *model : {ball, son}) {
         addFormula(vn_elementOf(model)->listNode->name + std::string(".etrnx += 3"));

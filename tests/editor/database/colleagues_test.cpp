@@ -1410,7 +1410,8 @@ TEST_F(Team, ChoosesPicturesThatAColleagueHasUsed)
         };
         const auto chooses = [&](const Account &who, const char *file, const std::string &copy) {
             return does(who, mask, [&] {
-                return vn_ownPicture(team / file, /*isNumbered=*/true) == (db / "PICTURES" / copy).string();
+                return vn_pictureInOwnFormat(team / file, /*isNumbered=*/true) ==
+                       (db / "PICTURES" / copy).string();
             });
         };
         const auto states = [&] {

@@ -117,7 +117,7 @@ TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
 {
     using enum dialogs::expression::Item;
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(ball), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(ball), VN_ONLY_NODE);
     user.dialogs = {{{CHECK, -1, "5", FORMULA}, {OK, -1, "CHN lamp.light", TARGET}, {CANCEL}}};
     EXPECT_EQ(VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr), 0);
     ASSERT_EQ(user.seen.size(), 3u);

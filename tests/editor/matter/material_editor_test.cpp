@@ -182,7 +182,7 @@ TEST_F(MaterialEditorTest, ManyMaterialsAreOverwrittenOnlyWithConsent)
     EXPECT_TRUE(vn_materialDialog());
     vn_statusCloseFile();
     VN_statusDeleteFile();
-    EXPECT_NE(vn_statusOfRun().find("2 materials now"), std::string::npos) << vn_statusOfRun();
+    EXPECT_NE(vn_messagesOfRun().find("2 materials now"), std::string::npos) << vn_messagesOfRun();
     EXPECT_EQ(gold->exponent, VN_defaultMaterial.exponent);
     EXPECT_EQ(tin->exponent, VN_defaultMaterial.exponent);
     EXPECT_STREQ(gold->name, "gold") << "each keeps its name";

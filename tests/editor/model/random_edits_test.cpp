@@ -125,7 +125,7 @@ struct RandomEdits : CurrentScene {
         auto number = [this] { return float(below(2000) - 1000) / 100; };
         const VN_Vector size = {sizes[below(6)], sizes[below(6)], sizes[below(6)]};
         const VN_Vector vector = {number(), number(), number()};
-        const VN_SelectMode mode = below(2) ? VN_SELECT_NODE : VN_SELECT_BRANCH;
+        const VN_SelectMode mode = below(2) ? VN_ONLY_NODE : VN_WHOLE_BRANCH;
         const int compensate = below(2);
 
         Positions others = positions();
@@ -152,7 +152,7 @@ struct RandomEdits : CurrentScene {
             break;
         }
 
-        if (mode == VN_SELECT_NODE)
+        if (mode == VN_ONLY_NODE)
             expectPlaces(others);
         if (compensate && model->latdep == model)
             expectNear(model, pointOf(model), point);
@@ -265,7 +265,7 @@ struct RandomEdits : CurrentScene {
 
     void expectUpToDate(__VN_Model *model)
     {
-        __VN_Model *deformer = model->father ? vn_modelDependencyBelow(model->father) : nullptr;
+        __VN_Model *deformer = model->father ? vn_deformerOfSons(model->father) : nullptr;
         EXPECT_EQ(model->latdep, deformer ? deformer : model) << model->name;
         const VN_Vector point = pointOf(model);
         VN_modelReadjustDefinition(model);
