@@ -104,7 +104,7 @@ int Lumacast::renderScene(float time, DK_Image &image)
     checkSubRegionActive(image);
 
     const bool isOutside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
-    if ((isOutside && !_repeatLastFrame) || !holdsFrame(image.getRect())) {
+    if ((isOutside && !_repeatLastFrame) || !overlapsFrame(image.getRect())) {
         clear(image);
         return HANDLED;
     }
@@ -186,7 +186,7 @@ void Lumacast::CallExit(int status, void *)
 }
 
 // Returns whether the part overlaps the frame. Hosts that move their image can ask for parts outside.
-bool Lumacast::holdsFrame(const DK_IRect2 &part) const
+bool Lumacast::overlapsFrame(const DK_IRect2 &part) const
 {
     return part.min.x < getXres() && part.min.y < getYres() && part.max.x > 0 && part.max.y > 0;
 }

@@ -64,7 +64,7 @@ static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int coun
 
 // The points as cluster records hold them: in ascending order, and with their contour for a face. The caller frees the
 // array; null without memory
-static int32_t *recordPoints(const __VN_Model *model, int count, const int *points)
+static int32_t *pointsForRecord(const __VN_Model *model, int count, const int *points)
 {
     const bool isFace = model->type == VN_MODELTYPE_FACE;
     auto *indexes = static_cast<int32_t *>(VN_malloc(size_t(count) * (isFace ? 2 : 1) * sizeof(int32_t)));
@@ -91,7 +91,7 @@ static int32_t *recordPoints(const __VN_Model *model, int count, const int *poin
 static int setPoints(const __VN_Model *model, kluster *cluster, int count, const int *points,
                      const char *function)
 {
-    int32_t *indexes = recordPoints(model, count, points);
+    int32_t *indexes = pointsForRecord(model, count, points);
     if (!indexes)
         return complain(VN_ERR_MEMORY, function, "");
     free(cluster->indexes);
@@ -135,7 +135,7 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
             return status;
 
         char *name = vn_klusterNewName(model);
-        kluster *record = VN_klusterAddToList(model, name, /*enlist=*/1);
+        kluster *record = VN_klusterAddToList(model, name, /*makesElement=*/1);
         if (!record) {
             free(name);
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddCluster()");

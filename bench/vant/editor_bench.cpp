@@ -45,7 +45,7 @@
 #include "tests/built.h"
 #include "vant/application.h"
 
-static int present = 0; // which scene `fill` made last; 0: another scene
+static int lastFill = 0; // which scene `fill` made last; 0: another scene
 
 // A grid whose corners lie in one block of memory, as in meshes that are read from files. Copying a mesh does that.
 static VN_Mesh *gridAsRead(int segments)
@@ -58,9 +58,9 @@ static VN_Mesh *gridAsRead(int segments)
 // Balls in rows, each of so many segments round; a count of 1 gives a grid. Returns false if the resources are missing
 static bool fill(int count, int segments)
 {
-    if (!isEditorOpen() || present == count * 10000 + segments)
+    if (!isEditorOpen() || lastFill == count * 10000 + segments)
         return isEditorOpen();
-    present = count * 10000 + segments;
+    lastFill = count * 10000 + segments;
     VN_nbPolMax = 1 << 20;
     VN_sceneDeleteAllNotInHistory(); // frees the models, too: a million polygons take a gigabyte
     vn_historyEndOfScene(VN_procData->dictIndex);
@@ -202,7 +202,7 @@ static bool loadDemo()
 // Turns the view of the demo scene, which fills the whole area
 static void TurnDemo(benchmark::State &state)
 {
-    present = 0;
+    lastFill = 0;
     if (!isEditorOpen() || !loadDemo())
         return state.SkipWithError("the resources or the demo aren't there");
     VN_windowSetPerspectiveActive();
@@ -250,7 +250,7 @@ static void addModel(VN_ModelType type, void *definition, int number)
 // Turns a view of a thousand copies of each surface and curve of the demo, drawn as lines
 static void TurnCurved(benchmark::State &state)
 {
-    present = 0;
+    lastFill = 0;
     if (!isEditorOpen() || !loadDemo())
         return state.SkipWithError("the resources or the demo aren't there");
     std::vector<const __VN_Model *> patterns;
@@ -310,7 +310,7 @@ static void MoveBesideLarge(benchmark::State &state)
 {
     if (!fill(1, 1414))
         return state.SkipWithError("the resources aren't there");
-    present = 0;
+    lastFill = 0;
     addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 4, 8), 0);
     selectOnly(someModel(0)); // the ball, since the newest model comes first
     const VN_Vector offset = {0.01f, 0, 0};
@@ -336,7 +336,7 @@ static __VN_GrafNode *fillLarge(bool shaded)
     constexpr int BALLS = 60;
     if (!fill(1, ACROSS))
         return nullptr;
-    present = 0;
+    lastFill = 0;
     __VN_GrafNode *large = someModel(0);
     for (int i = 0; i < BALLS; ++i)
         addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 8, 12), i);
@@ -640,7 +640,7 @@ static void FirstShaded(benchmark::State &state)
 {
     if (!isEditorOpen())
         return state.SkipWithError("the resources aren't there");
-    present = 0;
+    lastFill = 0;
     VN_graflistClear(vn_currentGrafList());
     addHills(int(state.range(0)), int(state.range(1)), sand());
     const ShadedAlone view;
@@ -668,7 +668,7 @@ static void PlaySkin(benchmark::State &state)
     constexpr int FRAMES = 25;
     if (!isEditorOpen())
         return state.SkipWithError("the resources aren't there");
-    present = 0;
+    lastFill = 0;
     VN_graflistClear(vn_currentGrafList());
     setFrames(FRAMES);
     addBendingSkin(FRAMES);

@@ -343,14 +343,14 @@ class BlockReader
     template <class... Values>
     void operator()(const char *keyword, Values &&...values)
     {
-        if (isNext(keyword))
+        if (takeKeyword(keyword))
             (get(values), ...);
     }
 
     template <class Value>
     void when(int32_t &set, const char *keyword, Value &value)
     {
-        if (!isNext(keyword))
+        if (!takeKeyword(keyword))
             return;
         set = 1;
         get(value);
@@ -358,13 +358,13 @@ class BlockReader
 
     void flag(const char *keyword, int32_t &set)
     {
-        if (isNext(keyword))
+        if (takeKeyword(keyword))
             set = 1;
     }
 
     void word(const char *keyword, int32_t &code, int32_t first, Words words)
     {
-        if (!isNext(keyword) || !next())
+        if (!takeKeyword(keyword) || !next())
             return;
         for (const char *known : words) {
             if (vn_wordIs(known))
@@ -376,9 +376,9 @@ class BlockReader
     // The record always contains the number of curves that were read, whatever count the file contains.
     void curves(__VN_TrimmingData &trimming)
     {
-        if (isNext("NB_PROJ_CURVE"))
+        if (takeKeyword("NB_PROJ_CURVE"))
             get(announced);
-        if (!isNext("PROJ_CURVE"))
+        if (!takeKeyword("PROJ_CURVE"))
             return;
 
         std::vector<int16_t> read;
@@ -405,7 +405,7 @@ class BlockReader
     }
 
   private:
-    bool isNext(const char *keyword)
+    bool takeKeyword(const char *keyword)
     {
         if (isAccepted || !vn_wordIs(keyword))
             return false;

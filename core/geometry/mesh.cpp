@@ -292,7 +292,7 @@ void vn_meshDisposeEdges(VN_Mesh *mesh)
     mesh->nbEdges = 0;
 }
 
-void vn_meshUnlink(VN_Mesh *mesh)
+void vn_meshFreeLinks(VN_Mesh *mesh)
 {
     delete std::exchange(mesh->waiting, nullptr);
     for (int i = 0; i < mesh->nbVertices; ++i)
@@ -324,7 +324,7 @@ void vn_meshDelete(VN_Mesh *mesh)
         mesh->nbVertices = mesh->nbPolygons = mesh->nbEdges = 0;
     VN_meshFreeList(&mesh->polygonList);
     VN_meshFreeList(&mesh->vertexList);
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
 
     free(mesh->vertices);
     mesh->vertices = nullptr;

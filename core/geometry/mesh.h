@@ -194,7 +194,7 @@ void vn_meshNeedLinks(const VN_Mesh *mesh);
 // ---- Upkeep. VN_meshUpdate does everything; the single steps are for callers that change only a part
 
 // Call this after filling in vertices and polygons. It makes edges, fans, normals, hard edges, display lines and lists.
-// If the mesh is linked already, call vn_meshUnlink first.
+// If the mesh is linked already, call vn_meshFreeLinks first.
 void VN_meshUpdate(VN_Mesh *mesh);
 
 // Like VN_meshUpdate. cornerNormals: a VN_CornerNormalUpdate. Returns 0 if a polygon couldn't be linked

@@ -476,8 +476,9 @@ static void copyClusters(__VN_Model *setup, __VN_Model *model)
     if (!setup->klusters)
         return;
 
-    VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(setup, /*applyMatrix=*/0, /*enlist=*/1,
-                                                                    VN_glbDuplic.klusterAnim));
+    VN_klusterListAssignToModel(
+        model,
+        VN_modelklusterListDuplicate(setup, /*applyMatrix=*/0, /*makesElement=*/1, VN_glbDuplic.klusterAnim));
     if (setup->clusterAnim)
         VN_clusterModelUpdate(model);
 }

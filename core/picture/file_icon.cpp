@@ -304,7 +304,7 @@ static bool endsIn(const char *path, const char *suffix)
     return std::string_view(path).ends_with(suffix);
 }
 
-static VN_PictureRGBA *ownIcon(const char *path)
+static VN_PictureRGBA *readOrAddIcon(const char *path)
 {
     NewPicture icon = readIcon(path);
     if (!icon && endsIn(path, ".pic") && VN_addIconToPic(path))
@@ -348,7 +348,7 @@ VN_PictureRGBA *VN_getVantIcon(const char *path)
 {
     if (!path)
         return nullptr;
-    if (VN_PictureRGBA *icon = ownIcon(path))
+    if (VN_PictureRGBA *icon = readOrAddIcon(path))
         return icon;
     if (endsIn(path, ".pic"))
         return smallerPicture(path);
@@ -369,7 +369,7 @@ VN_PictureRGBA *VN_dbFileIconGet(const char *path)
         return nullptr;
 
     VN_pictDisplayError(/*on=*/0);
-    VN_PictureRGBA *icon = ownIcon(path);
+    VN_PictureRGBA *icon = readOrAddIcon(path);
     if (!icon && (endsIn(path, ".pic") || endsIn(path, ".icn")))
         icon = smallerPicture(path);
     VN_pictDisplayError(/*on=*/1);

@@ -54,7 +54,7 @@ class vn_PaletteWork
   public:
     vn_Palette palette;
     vn_IndexedPicture picture;
-    VN_UndoList *sharedSteps = nullptr; // records undo steps in this list instead of its own
+    VN_UndoList *sharedUndoSteps = nullptr; // records undo steps in this list instead of its own
 
     vn_PaletteWork() = default;
     vn_PaletteWork(const vn_PaletteWork &) = delete; // undo steps refer to this object
@@ -70,7 +70,7 @@ class vn_PaletteWork
     // Records a change of the palette that is made already, such as a drag. The picture must be unchanged
     bool remember(const vn_Palette &former) { return remember({former, picture}); }
 
-    VN_UndoList *steps() { return sharedSteps ? sharedSteps : &ownSteps; }
+    VN_UndoList *steps() { return sharedUndoSteps ? sharedUndoSteps : &ownSteps; }
     void forgetSteps(); // also counts the pixels of each entry, since the picture may be another one
     void count();       // counts the pixels of each entry again, after other code changed the picture
 

@@ -143,7 +143,7 @@ void VN_dialogModelSetCluster()
 
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS);
         kluster *cluster = choice.item == CREATE
-                               ? VN_klusterAddToList(model, strdup(choice.name.c_str()), /*enlist=*/1)
+                               ? VN_klusterAddToList(model, strdup(choice.name.c_str()), /*makesElement=*/1)
                                : active;
         if (!cluster || !vn_klusterSetFromTagged(model, cluster))
             continue;

@@ -492,7 +492,7 @@ class ChannelRun
         if (isRecording)
             stopRecording();
         else if (!isRight)
-            command(isLeft);
+            runCommand(isLeft);
         if (isRight) {
             offersRefining = true;
             isPaused = false;
@@ -500,7 +500,7 @@ class ChannelRun
         }
     }
 
-    void command(bool isLeft)
+    void runCommand(bool isLeft)
     {
         if (kind == VN_CHN_RUN_RECORD && isLeft) {
             countdown = irix::now();

@@ -100,7 +100,7 @@ struct Shape {
 };
 
 // Returns the number with as many decimals as fit into the field.
-std::string numberOf(double value)
+std::string fieldText(double value)
 {
     constexpr size_t ROOM = 9;
     std::string text = textOf("%1.6f", value);
@@ -173,7 +173,7 @@ class BallItems
                                : size_t(3 + (item - FIELD) / FIELD_STEP);
     }
     double valueOf(int item) const { return double(VN_getTexedFloat(dialog, item)); }
-    bool isTyped(int item) const { return numberOf(valueOf(item)) != shown[indexOf(item)]; }
+    bool isTyped(int item) const { return fieldText(valueOf(item)) != shown[indexOf(item)]; }
 
     void show()
     {
@@ -185,8 +185,8 @@ class BallItems
                                                  {FIELD + FIELD_STEP, ball.exponents[1]},
                                                  {FIELD + 2 * FIELD_STEP, ball.exponents[2]}};
         for (const auto &[item, value] : values) {
-            VN_setTexed(dialog, item, numberOf(value).c_str());
-            shown[indexOf(item)] = numberOf(valueOf(item));
+            VN_setTexed(dialog, item, fieldText(value).c_str());
+            shown[indexOf(item)] = fieldText(valueOf(item));
         }
     }
 };

@@ -334,7 +334,7 @@ static const char *whyNothingFits(const Page &page)
     return "No valid item among those selected.";
 }
 
-static bool checkValidity(int number)
+static bool prepareAndAsk(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
@@ -375,7 +375,7 @@ static bool checkValidity(int number)
 
 int vn_dynadialogCheckValidity(int dialog)
 {
-    const bool canOpen = checkValidity(dialog);
+    const bool canOpen = prepareAndAsk(dialog);
     if (!canOpen)
         takeBackPrepared();
     return canOpen;

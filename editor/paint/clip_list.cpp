@@ -229,7 +229,7 @@ void vn_paintPictureLoad()
     if (image < 0)
         return;
     vn_notePictureFile(path);
-    vn_PaintPicture picture = vn_paintPictureFrom(vn_loadPicture(path, image));
+    vn_PaintPicture picture = vn_paintPictureTake(vn_loadPicture(path, image));
     if (!picture)
         return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
     const vn_PaintMode mode = session.clip->mode;

@@ -25,7 +25,7 @@
 
 // ---- Pictures
 
-vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture)
+vn_PaintPicture vn_paintPictureTake(VN_PictureRGBA *picture)
 {
     vn_PaintPicture result;
     if (picture && picture->pixels && picture->width > 0 && picture->height > 0) {
@@ -81,7 +81,7 @@ bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
         VN_pictureDisposeRGBA(&read);
         return false;
     }
-    *picture = vn_paintPictureFrom(read);
+    *picture = vn_paintPictureTake(read);
     return bool(*picture);
 }
 
@@ -93,7 +93,7 @@ static vn_PaintClip *add(__VN_LclMap *texture = nullptr, bool isGlobal = false)
     clip.texture = texture;
     clip.isGlobal = isGlobal;
     clip.colours.palette = vn_defaultPalette();
-    clip.colours.sharedSteps = &clip.history;
+    clip.colours.sharedUndoSteps = &clip.history;
     if (texture) {
         clip.name = texture->name ? texture->name : "";
         clip.formerCrop = vn_paintCropOf(*texture);

@@ -28,7 +28,7 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the l
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
 // Disposes of `picture`; null: returns an empty one
-vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture);
+vn_PaintPicture vn_paintPictureTake(VN_PictureRGBA *picture);
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
 // For a picture that is the same as in a file: it counts as saved
 void vn_paintClipSetSavedPicture(vn_PaintClip &clip, vn_PaintPicture picture);

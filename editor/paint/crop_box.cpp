@@ -93,7 +93,7 @@ void vn_paintCropBoxDrag()
 {
     vn_PaintSession &session = *vn_paintSession;
     vn_PaintClip &clip = *session.clip;
-    const auto [startX, startY] = vn_paintPixel();
+    const auto [startX, startY] = vn_paintPixelAtPointer();
     const vn_PaintArea start = vn_paintCroppedArea(clip), pictureArea = clip.picture.area();
     if (!clip.texture || !start.holds(startX, startY))
         return;
@@ -103,7 +103,7 @@ void vn_paintCropBoxDrag()
         alongX.low = alongX.high = alongY.low = alongY.high = true;
 
     do {
-        const auto [x, y] = vn_paintPixel();
+        const auto [x, y] = vn_paintPixelAtPointer();
         vn_PaintArea cropped = start;
         alongX.move(&cropped.x0, &cropped.x1, x - startX, pictureArea.x1);
         alongY.move(&cropped.y0, &cropped.y1, y - startY, pictureArea.y1);

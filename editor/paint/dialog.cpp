@@ -291,7 +291,7 @@ class PaintDialog
             shown->draw();
             return 1;
         };
-        editor.beforeWait = [this] { await(); };
+        editor.beforeWait = [this] { handleHeldKeys(); };
         editor.applyToPicture = applyPalette;
         editor.reducePicture = [] {
             vn_PaintClip &clip = *session().clip;
@@ -400,7 +400,7 @@ class PaintDialog
 
     // ---- While the dialog waits for events
 
-    void await()
+    void handleHeldKeys()
     {
         vn_paintFunctionKeys();
         vn_paintCheckSupra();

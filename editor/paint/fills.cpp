@@ -108,7 +108,7 @@ void vn_paintFloodFill(int x, int y, bool toBackground)
 
 void vn_paintFloodFillTool(bool toBackground)
 {
-    const auto [x, y] = vn_paintPixel();
+    const auto [x, y] = vn_paintPixelAtPointer();
     vn_paintCurColSet(VN_buttonLeft);
     if (!vn_paintAllowedArea().holds(x, y) || Fillable(x, y, toBackground).isFilled(x, y))
         return;
@@ -147,10 +147,10 @@ void vn_paintLineFillTool(bool isRow, bool toBackground)
     VN_UndoList &history = vn_paintSession->clip->history;
     vn_paintCurColSet(VN_buttonLeft);
     vn_paintStartRemember(history);
-    auto [lastX, lastY] = vn_paintPixel();
+    auto [lastX, lastY] = vn_paintPixelAtPointer();
     fillLine(lastX, lastY, isRow, toBackground);
     while (vn_stillHeld()) {
-        const auto [x, y] = vn_paintPixel();
+        const auto [x, y] = vn_paintPixelAtPointer();
         if (x == lastX && y == lastY)
             continue;
         vn_paintLineWalk(lastX, lastY, x, y, /*withFirst=*/false,

@@ -138,7 +138,7 @@ static vn_PaintArea areaOfClipboard()
     const vn_PaintSession &session = *vn_paintSession;
     const vn_PaintGrid &grid = session.grid;
     const int width = session.clipboard.width, height = session.clipboard.height;
-    auto [x, y] = vn_paintPixel();
+    auto [x, y] = vn_paintPixelAtPointer();
     if (vn_paintSnaps()) {
         const auto nearest = [](int coordinate, int spacing, int offset) {
             return int(lround(double(coordinate - offset) / spacing)) * spacing + offset;

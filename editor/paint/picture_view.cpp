@@ -191,7 +191,7 @@ static std::pair<int, int> pixelBelow()
     return vn_paintToPicture(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
 }
 
-std::pair<int, int> vn_paintPixel()
+std::pair<int, int> vn_paintPixelAtPointer()
 {
     vn_paintShowPosition();
     return pixelBelow();
@@ -214,7 +214,7 @@ static int snapped(int coordinate, int spacing, int origin, int size)
 
 std::pair<int, int> vn_paintSnapPointer()
 {
-    const auto [x, y] = vn_paintPixel();
+    const auto [x, y] = vn_paintPixelAtPointer();
     if (!vn_paintSnaps() || !vn_paintSession->clip)
         return {x, y};
     const vn_PaintGrid &grid = vn_paintSession->grid;

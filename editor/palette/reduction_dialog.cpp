@@ -64,7 +64,7 @@ class ReductionDialog
             const vn_DialogDrawing drawing(dialog);
             drawResult();
         };
-        editor.beforeWait = [this] { await(); };
+        editor.beforeWait = [this] { handleHeldKeys(); };
         for (const int item : {LOADED, SAVED})
             VN_setItemTitle(dialog, item, "");
         VN_setStateItem(dialog, SEQUENCE, /*state=*/0);
@@ -253,7 +253,7 @@ class ReductionDialog
     }
 
     // Handles held keys while the dialog waits for events.
-    void await()
+    void handleHeldKeys()
     {
         if (VN_isSupraModeValid(VN_KEYMODE_FRAME) && original) {
             showWhole();

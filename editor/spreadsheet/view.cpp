@@ -242,7 +242,7 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
 }
 
 // Offers to save a modified setup. Returns false if the user wants to save it but it couldn't be saved.
-static bool canReplace(VN_SprdSetup *setup)
+static bool offerToSave(VN_SprdSetup *setup)
 {
     if (!setup || !setup->modified || setup->saved ||
         VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
@@ -269,7 +269,7 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw)
 {
     if (!view || setup < 0 || setup >= int(std::size(predefined)))
         return;
-    if (!canReplace(view->sprdSetup))
+    if (!offerToSave(view->sprdSetup))
         return;
 
     const std::string name = predefined[setup];

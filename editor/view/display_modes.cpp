@@ -190,7 +190,7 @@ static bool enterGhost(__VN_Grafport *view)
     return true;
 }
 
-static bool hasPictureBehind(__VN_Grafport *view)
+static bool ensurePictureBehind(__VN_Grafport *view)
 {
     VN_pictDisplayError(/*on=*/0);
     const bool valid = VN_dovPictValid(view, /*header=*/nullptr);
@@ -323,7 +323,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     }
 
     const bool isOverPicture = wanted == VN_DISPLAY_ROTO_W || wanted == VN_DISPLAY_ROTO_SH;
-    if (isOverPicture && !hasPictureBehind(view)) // checked first: cancelling leaves the view as it is
+    if (isOverPicture && !ensurePictureBehind(view)) // checked first: cancelling leaves the view as it is
         return 0;
 
     VN_cursorChange(VN_CURSOR_BUSY);

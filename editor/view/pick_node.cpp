@@ -151,7 +151,8 @@ static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
 
 // Returns the indices of the nodes that were hit, in the order of the list, at most `most`. A name has 16 bits, so each
 // node gets two names: the halves of its index.
-static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, size_t most)
+static std::vector<int> indexesHit(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes,
+                                   size_t most)
 {
     constexpr size_t RECORD = 3; // number of names, and two names
     std::vector<short> hits(RECORD * most);
@@ -221,7 +222,7 @@ nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, cons
     if (!isInView || nodes.empty()) // the hit buffer needs room for at least one hit
         return result;
     const PartOfView part(view, area);
-    for (const int index : drawNames(view, nodes, nodes.size()))
+    for (const int index : indexesHit(view, nodes, nodes.size()))
         result.push_back(nodes[size_t(index)]);
     return result;
 }

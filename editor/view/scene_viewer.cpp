@@ -261,7 +261,7 @@ static int drawPicture(__VN_Dialog *dialog)
     return 1;
 }
 
-static void beginLook(VN_Camera *camera)
+static void resetLook(VN_Camera *camera)
 {
     const int icons = viewer.look.icons, optimize = viewer.look.glbVar ? viewer.look.optimize : 1,
               textures = viewer.look.glbVar ? viewer.look.texture.active : 1;
@@ -340,7 +340,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
         const TemporaryValue former(*camera);         // the viewer uses the scene's camera
         const TemporaryValue mode(VN_playBoxMode, 1); // the playback buttons control the viewer
         VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
-        beginLook(camera);
+        resetLook(camera);
         opened = runDialog(camera);
     }
 

@@ -325,8 +325,8 @@ static void addPieces(std::vector<DrawRange> &ranges, const DrawRange &all, cons
 static constexpr int SPARE = 2; // margin in pixels
 
 // first: number of the first array's first corner among the shared corners
-static void partsOf(const PendingDraws &waiting, size_t first, std::vector<DrawRange> &vertices,
-                    std::vector<DrawRange> &triangles)
+static void addSeenParts(const PendingDraws &waiting, size_t first, std::vector<DrawRange> &vertices,
+                         std::vector<DrawRange> &triangles)
 {
     constexpr size_t LARGE = 8 * PIECE;
     for (const ArrayDraw &draw : waiting.arrays) {
@@ -442,7 +442,7 @@ void placeArrays(Window &window)
     waiting.sharedLooks.resize(end);
     waiting.codes.resize(end);
     std::vector<DrawRange> vertices, triangles;
-    partsOf(waiting, first, vertices, triangles);
+    addSeenParts(waiting, first, vertices, triangles);
     if (std::ranges::any_of(triangles, &DrawRange::isSmall)) {
         for (const DrawRange &range : vertices)
             if (range.isSmall)

@@ -53,7 +53,7 @@ static void beginShape(ShapeKind kind)
 }
 
 // Adds the open line to a batch, if there is one, without transforming its vertices
-static bool endsInBatch(ShapeKind kind)
+static bool endInBatch(ShapeKind kind)
 {
     Shape &shape = thread().shape;
     if (kind != shape.kind || (kind != LINE && kind != CLOSED_LINE) || !shape.vertices.empty())
@@ -71,7 +71,7 @@ static bool endsInBatch(ShapeKind kind)
 
 static void endShape(ShapeKind kind)
 {
-    if (batchIsOpen() && endsInBatch(kind))
+    if (batchIsOpen() && endInBatch(kind))
         return;
     const LockedWindow window;
     Shape &shape = thread().shape;

@@ -214,7 +214,7 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
         std::copy_n(std::array{-1, 3, 8, 7}.begin(), 4, cluster->indexes);
         return cluster;
     };
-    fill(VN_klusterAddToList(model, strdup("some"), /*enlist=*/0));
+    fill(VN_klusterAddToList(model, strdup("some"), /*makesElement=*/0));
     std::swap(model->klusters->indexes[1], model->klusters->indexes[3]); // clusters have sorted points
     model->vrtUserKl = fill(VN_klusterAllocate());
     model->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(4, sizeof(__VN_UserNode *)));

@@ -61,8 +61,8 @@ struct ModelRecord : DynamicsScene {
             VN_graflistAddData(list, materials.back(), VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         }
         vn_modelSetMaterials(box, std::span(materials).first(1));
-        setPoints(VN_klusterAddToList(box, strdup("corner"), /*enlist=*/1), {1, 2});
-        setPoints(VN_klusterAddToList(box, strdup("edge"), /*enlist=*/1), {0, 1, 3});
+        setPoints(VN_klusterAddToList(box, strdup("corner"), /*makesElement=*/1), {1, 2});
+        setPoints(VN_klusterAddToList(box, strdup("edge"), /*makesElement=*/1), {0, 1, 3});
         addUserData(&box->userData, "note", "mine");
 
         root = VN_chainCreate({}, {});

@@ -174,8 +174,8 @@ VN_NurbsSrf *sampleSurface()
     srf->noTrims = srf->noProjs = 1;
     srf->trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(1, sizeof(VN_NurbsCompCrv *)));
     srf->projs = static_cast<VN_NurbsCompCrv **>(VN_calloc(1, sizeof(VN_NurbsCompCrv *)));
-    srf->trims[0] = sampleComposite(true);
-    srf->projs[0] = sampleComposite(false);
+    srf->trims[0] = sampleComposite(/*boundary=*/true);
+    srf->projs[0] = sampleComposite(/*boundary=*/false);
     return srf;
 }
 
@@ -223,7 +223,7 @@ static void addUserData(__VN_UserNode **chain, const char *tag, const char *data
 
 static void addCluster(__VN_Model *model, const char *name, std::initializer_list<int> points)
 {
-    kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/0);
+    kluster *cluster = VN_klusterAddToList(model, strdup(name), /*makesElement=*/0);
     const int pairs = model->type == VN_MODELTYPE_FACE ? 2 : 1;
     cluster->nbPoints = int(points.size()) / pairs;
     cluster->indexes = static_cast<int32_t *>(VN_malloc(points.size() * sizeof(int32_t)));
@@ -354,9 +354,9 @@ __VN_Model *sampleHierarchy()
     spline->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(2, sizeof(__VN_UserNode *)));
     addUserData(&spline->vrtUserData[1], "note", "of a point");
 
-    __VN_Model *face = addChild(top, "sheet", VN_MODELTYPE_FACE, sampleFace(false));
+    __VN_Model *face = addChild(top, "sheet", VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/false));
     addCluster(face, "corner", {-1, 0, 0, 2});
-    addChild(top, "disc", VN_MODELTYPE_FACE, sampleFace(true));
+    addChild(top, "disc", VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/true));
     addChild(top, "sail", VN_MODELTYPE_PATCH, samplePatch());
     addChild(top, "wire", VN_MODELTYPE_NURBS_CURVE, sampleCurve());
     addChild(top, "hull", VN_MODELTYPE_NURBS_SURFACE, sampleSurface());

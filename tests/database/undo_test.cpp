@@ -222,7 +222,7 @@ TEST_F(Undo, BringsBackWhatWasThere)
     VN_modelSetState(hand, &one, &turn, &position);
     VN_modelSetState(finger, &size, &turn, &position);
     tag(hand, {1, 2, 5});
-    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*enlist=*/1));
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*makesElement=*/1));
     evaluate();
 
     const std::vector<Edit> edits = {
@@ -356,7 +356,7 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     VN_itemSetConstraint(finger, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     vn_modelFitToCurve(rider, track, /*branch=*/0);
     tag(hand, {1, 2, 5});
-    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*enlist=*/1));
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*makesElement=*/1));
     vn_clusterAddKey(hand);
     vn_shapeInsertKey(finger, 0.5f);
     vn_shapeInsertKey(hand, 0.5f);
@@ -652,8 +652,8 @@ TEST_F(Undo, KnowsClustersWhereverTheyStand)
 {
     __VN_Model *box = show("box");
     VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
-    kluster *first = VN_klusterAddToList(box, strdup("first"), /*enlist=*/1),
-            *second = VN_klusterAddToList(box, strdup("second"), /*enlist=*/1);
+    kluster *first = VN_klusterAddToList(box, strdup("first"), /*makesElement=*/1),
+            *second = VN_klusterAddToList(box, strdup("second"), /*makesElement=*/1);
     __VN_Elem *elems[] = {vn_elementOf(first), vn_elementOf(second)};
     std::vector<history::RelationEnd> ends;
     for (const __VN_Elem *elem : elems)
@@ -825,7 +825,7 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
     for (__VN_Model *model : {hand, other}) {
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
         tag(model, {1, 2, 5});
-        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*enlist=*/1);
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*makesElement=*/1);
         vn_klusterSetFromTagged(model, tip);
         const int nbKeys = model == hand ? 3 : 2;
         for (int i = 0; i < nbKeys; ++i) {

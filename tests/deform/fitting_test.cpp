@@ -88,7 +88,7 @@ TEST_F(Fittings, BendAModelAlongACurve)
         const std::vector<VN_Vector> points = pointsOf(model);
         for (size_t i = 8; i < points.size(); ++i)
             ASSERT_NEAR(50.0 / 400, length(points[i] - points[i - 8]), 0.01) << i;
-        expectNormalsStand(static_cast<VN_Mesh *>(model->definition), 0.5f);
+        expectNormalsPerpendicular(static_cast<VN_Mesh *>(model->definition), 0.5f);
     }
 }
 
@@ -170,7 +170,7 @@ TEST_F(Fittings, LayAModelOverASurface)
             point = {20 * (point.x + 0.5f), 10 * (point.z + 0.5f), 3 - point.y};
         VN_modelUpdateDependency(model, nullptr);
         expectNear(pointsOf(model), expected);
-        expectNormalsStand(static_cast<VN_Mesh *>(model->definition));
+        expectNormalsPerpendicular(static_cast<VN_Mesh *>(model->definition));
 
         VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), VN_SONS_STAY,
                                      VN_POINTS_FOLLOW, VN_TRSFTARGET_SURFACE_DEFORM);

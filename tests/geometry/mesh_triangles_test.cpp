@@ -142,7 +142,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
              const VN_Node *other = mesh->polygons[8].nodes;
              for (int k = 0; k < 4; ++k)
                  mesh->polygons[7].nodes[k].vertex = other[k].vertex;
-             vn_meshUnlink(mesh);
+             vn_meshFreeLinks(mesh);
              VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
          },
          false, "two polygons at one place"},
@@ -168,7 +168,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
             const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
             stored.push_back({edge.vertex1, edge.vertex2, edge.flags});
         }
-        vn_meshUnlink(mesh.get());
+        vn_meshFreeLinks(mesh.get());
         vn_meshLinkAsStored(mesh.get(), stored, /*canWait=*/true);
         const Rendered rendered(mesh);
         EXPECT_EQ(isSmooth, mesh->edges == nullptr) << what;
@@ -204,7 +204,7 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
         const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
         stored.push_back({edge.vertex1, edge.vertex2, uint16_t(edge.flags | VN_EDGE_MODIFIED)});
     }
-    vn_meshUnlink(mesh.get());
+    vn_meshFreeLinks(mesh.get());
     vn_meshLinkAsStored(mesh.get(), stored, /*canWait=*/true);
 
     int nbVertices = 0, nbTriangles = 0;

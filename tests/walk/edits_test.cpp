@@ -185,7 +185,7 @@ static void keyCluster(const char *name)
 {
     __VN_Model *model = findModel(name);
     tag(name, {1});
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     vn_klusterSetFromTagged(model, cluster);
     vn_clusterInsertKey(model, cluster, 0);
     movePoint(name, 1, {0.5f, 1, 0});

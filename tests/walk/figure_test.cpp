@@ -128,7 +128,7 @@ const std::pair<const char *, std::function<Film()>> methods[] = {
      [] {
          return filmOf(makeFigure(), {20, 13, 7, 1});
      }},
-    {"bound after it was animated", [] { return filmOf(makeFigure(false)); }},
+    {"bound after it was animated", [] { return filmOf(makeFigure(/*isBoundFirst=*/false)); }},
     {"added to a scene that has it already",
      [] {
          filmOf(makeFigure(), {13});

@@ -142,7 +142,7 @@ static void addDeformed()
     int16_t on = 1;
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(held, point, /*get=*/0, &on);
-    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), /*enlist=*/1));
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), /*makesElement=*/1));
 
     __VN_Model *shaped = deformed("shaped", 6);
     vn_shapeInsertKey(shaped, /*time=*/0);

@@ -148,7 +148,7 @@ void addConstraints()
     int16_t on = 1;
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(held, point, /*get=*/0, &on);
-    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("corner"), /*enlist=*/1));
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("corner"), /*makesElement=*/1));
     VN_itemSetClusterConstraint(held, c, VN_REL_CLUSTER_CENTRE, nullptr);
     tie(cube("on_cluster", -3, 3), held, VN_REL_CLUSTER_CONSTRAINT);
     auto *turned = static_cast<VN_ClusCtrData *>(VN_malloc(sizeof(VN_ClusCtrData)));
@@ -156,7 +156,7 @@ void addConstraints()
     __VN_Model *twin = cube("clustered2", -2, 7);
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(twin, point, /*get=*/0, &on);
-    vn_klusterSetFromTagged(twin, VN_klusterAddToList(twin, strdup("edge"), /*enlist=*/1));
+    vn_klusterSetFromTagged(twin, VN_klusterAddToList(twin, strdup("edge"), /*makesElement=*/1));
     VN_itemSetClusterConstraint(twin, c, VN_REL_CLUSTER_CENTRE_MATRIX, turned);
 
     __VN_Model *bounded = cube("bounded", -1, 5), *turning = cube("turning", 0, 5);

@@ -702,8 +702,8 @@ std::string looksOtherwise(bool inEveryFrame)
 }
 
 // Checks that objects stay unchanged if the command isn't about them. `now`: the positions after the trial
-void askForOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
-                  std::ostream &broken)
+void checkOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
+                 std::ostream &broken)
 {
     const Command &command = trial.command;
     const int other = anotherThan(VN_frameCurrent);
@@ -861,7 +861,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (const std::string lost = lostBySaving(loaded); !lost.empty())
         broken << "LOAD:" << lost << "\n";
     if (isAsked)
-        askForOthers(trial, concerned, loaded, broken);
+        checkOthers(trial, concerned, loaded, broken);
 }
 
 // ---- Rows of commands

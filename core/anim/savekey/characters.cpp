@@ -82,7 +82,7 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b,
 
 // --- the keys of a character
 
-static void keyAt(__VN_Model *model, int frame, bool remove)
+static void setOrRemoveKeys(__VN_Model *model, int frame, bool remove)
 {
     const TemporaryValue now(VN_frameCurrent, frame);
     bool hasActiveRelation = false;
@@ -110,12 +110,12 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
 
     const vn_SymmetricCycle cycle(model, frame);
     if (!cycle.holdsFrame()) {
-        keyAt(model, frame, remove);
+        setOrRemoveKeys(model, frame, remove);
         return;
     }
 
     cycle.eachFrame([&](int cycleFrame, bool byPartner) {
         const TemporaryValue isCopy(VN_keyTypePropagMode, cycleFrame != frame);
-        keyAt(byPartner ? cycle.partner : model, cycleFrame, remove);
+        setOrRemoveKeys(byPartner ? cycle.partner : model, cycleFrame, remove);
     });
 }

@@ -133,8 +133,8 @@ void vn_dynamatterBinaryWrite(RecordWriter &out, __VN_DynaMatterInfo *matter);
 void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model);
 void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model);
 
-// Adds the cluster to the model's list and, if `enlist` is 1, to the dictionary
-void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist = 1);
+// Adds the cluster to the model's list and, if `makesElement` is 1, to the dictionary
+void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int makesElement = 1);
 void vn_modelClustersBinaryWrite(RecordWriter &out, __VN_Model *model);
 int VN_clusterCount(__VN_Model *model);
 

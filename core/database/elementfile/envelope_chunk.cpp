@@ -135,7 +135,7 @@ static void readVertexList(JointReader &reader, int32_t count)
     }
 }
 
-static envsrt *restOf(__VN_Model *model)
+static envsrt *findOrMakeRestPose(__VN_Model *model)
 {
     if (!model->envRest && (model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)))))
         *model->envRest = {model->scal, model->vrot, model->trans};
@@ -143,13 +143,13 @@ static envsrt *restOf(__VN_Model *model)
 }
 
 // In old files the first joint of a chain has the rest position of the root.
-static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*member)
+static void readRootRestPose(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*member)
 {
     VN_Vector value = {};
     in.read(&value);
     const bool isChainRoot = root && root->type == VN_MODELTYPE_NULL &&
                              (root->role == VN_ALGO_CHAIN || root->role == VN_ALGO_DYN_CHAIN);
-    if (envsrt *rest = isChainRoot ? restOf(root) : nullptr)
+    if (envsrt *rest = isChainRoot ? findOrMakeRestPose(root) : nullptr)
         rest->*member = value;
 }
 
@@ -160,7 +160,7 @@ static bool oldJointField(JointReader &reader, int code)
 
     switch (code) {
     case 2:
-        if (envsrt *rest = restOf(model))
+        if (envsrt *rest = findOrMakeRestPose(model))
             return stored<VN_Vector>(in, rest->rotation);
         [[fallthrough]];
     case 3:
@@ -176,13 +176,13 @@ static bool oldJointField(JointReader &reader, int code)
         readVertexList(reader, in.next<int16_t>());
         return true;
     case 22:
-        readRootRest(in, model->father, &envsrt::scaling);
+        readRootRestPose(in, model->father, &envsrt::scaling);
         return true;
     case 23:
-        readRootRest(in, model->father, &envsrt::rotation);
+        readRootRestPose(in, model->father, &envsrt::rotation);
         return true;
     case 24:
-        readRootRest(in, model->father, &envsrt::translation);
+        readRootRestPose(in, model->father, &envsrt::translation);
         return true;
     }
     return false;
@@ -225,7 +225,7 @@ __VN_EnvSkelJnt *vn_envelopBinaryRead(RecordReader &in, __VN_Model *model)
     __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();
     if (!joint)
         return nullptr;
-    restOf(model);
+    findOrMakeRestPose(model);
 
     JointReader reader{in, model, joint, nullptr, {}};
     int count = 0;

@@ -210,7 +210,7 @@ bool isOneOf(const char *name, std::initializer_list<const char *> names)
 
 // The chapter named in the buffer, which is added if the dictionary doesn't have it. Later versions have more chapters,
 // but only damaged files have thousands.
-Chapter findChapter(VN_ElemDict *dict)
+Chapter findOrAddChapter(VN_ElemDict *dict)
 {
     constexpr int mostChapters = 1000;
     const char *name = VN_dbInToken;
@@ -233,7 +233,7 @@ bool readElements(Reading &in, const char *sceneAlias)
         if (vn_wordIs("EndOfELEMENTS"))
             return true;
         if (vn_wordIs("CHAPTER") && VN_fileTokenRead(in.file)) {
-            chapter = findChapter(in.dict);
+            chapter = findOrAddChapter(in.dict);
             if (chapter.index < 0)
                 VN_fileTokenReach(in.file, "EndOfCHAPTER", ';');
         } else if (vn_wordIs("NBELEM") && VN_fileTokenRead(in.file) && chapter.index >= 0) {

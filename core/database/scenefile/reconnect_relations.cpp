@@ -129,7 +129,7 @@ static bool isInAnotherChain(const Owner &owner, const UsedObject &used)
 }
 
 // Replaces a texture in the owner's relations by a copy, and returns the copy; null: out of memory.
-static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int index)
+static __VN_LclMap *replaceByCopy(const Owner &owner, const UsedObject &used, int index)
 {
     __VN_LclMap *copy = VN_txt2dCopy(object<__VN_LclMap>(used));
     if (!copy)
@@ -158,7 +158,7 @@ static void useTextures(const Owner &owner, __VN_LclMap *&first, __VN_LclMap *&c
         if (vn_textureChainHolds(first, texture))
             continue;
         if (isInAnotherChain(owner, owner.used[i]))
-            texture = ownTexture(owner, owner.used[i], count);
+            texture = replaceByCopy(owner, owner.used[i], count);
         if (!texture)
             continue;
         texture->next = nullptr;

@@ -314,7 +314,7 @@ static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
 }
 
 // Computes the digests that show which elements differ from their files.
-static void compare(Save &save)
+static void computeDigests(Save &save)
 {
     const std::optional<vn_SceneDigest> &saved = vn_savedState(save.dict).digest;
     if (!saved || save.backup || save.dict != vn_currentDict())
@@ -336,7 +336,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
     if (!VN_pipedFiles)
         save.uses.emplace(save.db);
     save.untouched = vn_untouchedStandIns(save.dict, save.db);
-    compare(save);
+    computeDigests(save);
     if (!VN_dialogInProgressIsOpen())
         VN_dialogInProgressOpen("Save Elements");
     for (const int chapter : chaptersInOrder(save.dict)) {

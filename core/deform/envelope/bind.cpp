@@ -98,7 +98,7 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
 
 // ---- Roles and lists of the joints
 
-static void saveRestOfBounds(__VN_Model *bone)
+static void saveRestPoseOfBounds(__VN_Model *bone)
 {
     for (__VN_Model *son = bone->son; son; son = son->brother)
         if (vn_isAssignmentBound(son))
@@ -156,7 +156,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
             for (__VN_Model *skin : binding.skins)
                 vn_envelopListAppend(model->envInfo, skin);
         vn_saveRestPose(model);
-        saveRestOfBounds(model);
+        saveRestPoseOfBounds(model);
         bind(binding, model->son, level + 1, next, VN_WITH_SIBLINGS);
     }
 }

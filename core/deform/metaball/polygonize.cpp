@@ -181,6 +181,7 @@ class Polygonizer
     std::atomic<int> nbPieces = 0;
 };
 
+// Also lists the primitives that reach into the block in `near`, which its parts need
 bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) const
 {
     double centre[3], half[3];

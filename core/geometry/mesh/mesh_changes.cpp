@@ -102,7 +102,7 @@ static vn_Numbers numbersOf(int count, const Test &test)
 }
 
 // Returns whether the marks can't have changed since the last call. If polygons or edges were changed, they may have.
-static bool isKnownSince(std::pair<uint64_t, uint64_t> *lastState, VN_Mesh *mesh)
+static bool marksStayedSince(std::pair<uint64_t, uint64_t> *lastState, VN_Mesh *mesh)
 {
     const std::pair now(keeperNumber, vn_meshStateWithoutPoints(mesh));
     return std::exchange(*lastState, now) == now && keeperNumber;
@@ -111,7 +111,7 @@ static bool isKnownSince(std::pair<uint64_t, uint64_t> *lastState, VN_Mesh *mesh
 vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh)
 {
     vn_MeshChanges &changes = changesOf(mesh);
-    if (!isKnownSince(&changes.taggedIn, mesh))
+    if (!marksStayedSince(&changes.taggedIn, mesh))
         changes.tagged = numbersOf(mesh->nbVertices,
                                    [=](int64_t i) { return mesh->vertices[i].flags & VN_VERTEX_TAGGED; });
     return changes.tagged;
@@ -121,7 +121,7 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 {
     constexpr int MARKS = VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED;
     vn_MeshChanges &changes = changesOf(mesh);
-    if (!isKnownSince(&changes.markedIn, mesh))
+    if (!marksStayedSince(&changes.markedIn, mesh))
         changes.marked =
             numbersOf(mesh->nbPolygons, [=](int64_t i) { return mesh->polygons[i].flags & MARKS; });
     return changes.marked;
@@ -307,7 +307,7 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
 
 // Extends the boxes by the moved points. A cell knows only the range of its vertex numbers, so it may also be extended
 // by a point that isn't in it.
-static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
+static void extendLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
 {
     VN_parallelFor(int64_t(changes->lines.size()), /*batchSize=*/8, [&](int64_t index, int64_t last) {
         for (; index < last; ++index)
@@ -340,7 +340,7 @@ std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh)
         return changes.lines;
     if (vn_MeshChange change;
         !changes.lines.empty() && vn_meshChangedSince(mesh, changes.linesState, &change)) {
-        moveLineReaches(mesh, change.vertices, &changes);
+        extendLineReaches(mesh, change.vertices, &changes);
     } else {
         findLineReaches(mesh, &changes);
     }

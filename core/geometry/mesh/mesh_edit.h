@@ -162,7 +162,7 @@ enum VN_PolygonRemoval : int32_t {
 };
 int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
 
-void vn_meshUnlink(VN_Mesh *mesh); // frees all edges and fans, so that VN_meshUpdate can be called
+void vn_meshFreeLinks(VN_Mesh *mesh); // frees all edges and fans, so that VN_meshUpdate can be called
 
 // Links the mesh anew after many corners were given other vertices. Edges keep the user's marks, and corners keep their
 // normals. The caller updates display lines and lists

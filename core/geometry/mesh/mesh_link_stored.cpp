@@ -135,7 +135,7 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
     try {
         linkAndMark(&linked, stored);
     } catch (const std::bad_alloc &) {
-        vn_meshUnlink(&linked);
+        vn_meshFreeLinks(&linked);
         throw;
     }
     mesh->edges = linked.edges;

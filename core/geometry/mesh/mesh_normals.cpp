@@ -114,7 +114,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
 }
 
 // Finds points that were moved without a call of vn_meshChanged.
-static bool hasNewNormals(const VN_Mesh *mesh)
+static bool hasCorrectNormals(const VN_Mesh *mesh)
 {
     return std::all_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &polygon) {
         return length(polygon.normal - vn_polygonNormal(mesh, polygon)) < 1e-4f;
@@ -124,7 +124,7 @@ static bool hasNewNormals(const VN_Mesh *mesh)
 void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 {
     if (mesh->normalsState == vn_meshState(mesh)) {
-        VN_CHECK(hasNewNormals(mesh));
+        VN_CHECK(hasCorrectNormals(mesh));
         return;
     }
     const uint64_t frame = vn_meshStateWithoutPoints(mesh);

@@ -23,12 +23,12 @@
 static constexpr uint16_t splitMark = VN_EDGE_MARKED;
 static constexpr int64_t edgeBatch = 8192, vertexBatch = 4096, polygonBatch = 2048;
 
-static bool hasNoTexture(const __VN_Material *, const __VN_LclMap *)
+static bool assumeNoTexture(const __VN_Material *, const __VN_LclMap *)
 {
     return false;
 }
 
-constinit decltype(&hasNoTexture) vn_hasOwnTexture = hasNoTexture;
+constinit decltype(&assumeNoTexture) vn_hasOwnTexture = assumeNoTexture;
 
 class Materials
 {
@@ -629,7 +629,7 @@ static bool cutsAsBefore(const VN_Mesh *mesh, const std::vector<vn_CutPolygon> &
     return isSame;
 }
 
-static bool canFollow(VN_Mesh *mesh)
+static bool trianglesCanFollow(VN_Mesh *mesh)
 {
     return mesh->normalsState == vn_meshState(mesh) && !(mesh->flags & VN_MESH_FACETED);
 }
@@ -641,7 +641,7 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
     const std::unique_ptr<vn_MadeTriangles> before(std::exchange(mesh->made, nullptr));
     std::unique_ptr<vn_MadeTriangles> made(*vrt ? new vn_MadeTriangles{frame, {}, {}} : nullptr);
     const bool isDeformedAgain =
-        made && before && before->stateWithoutPoints == frame && before->looks && canFollow(mesh);
+        made && before && before->stateWithoutPoints == frame && before->looks && trianglesCanFollow(mesh);
 
     RenderArrays out = {nbVrt, vrt, nbTri, tri, nullptr, nullptr};
     if (isDeformedAgain && findChangeableCuts(mesh, &made->cuts)) {
@@ -658,7 +658,7 @@ bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
 {
     const vn_MadeTriangles *made = mesh->made;
     if (!made || made->stateWithoutPoints != vn_meshStateWithoutPoints(mesh) ||
-        made->corners.size() != size_t(nbVrt) || !canFollow(mesh) || !cutsAsBefore(mesh, made->cuts))
+        made->corners.size() != size_t(nbVrt) || !trianglesCanFollow(mesh) || !cutsAsBefore(mesh, made->cuts))
         return false;
 
     const bool normalsWait = made->haveVertexNormals && mesh->flags & VN_MESH_CORNERS_WAIT;

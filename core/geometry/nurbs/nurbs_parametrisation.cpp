@@ -114,7 +114,7 @@ void vn_nurbsMakeUniformKnots(VN_NurbsDir &dir)
 }
 
 // For order 3, each knot lies at the middle of a leg.
-static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &legs)
+static void makeQuadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &legs)
 {
     const int last = dir.noKnots - 1;
     double *knots = dir.knots;
@@ -135,7 +135,7 @@ static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &le
 
 // Each span gets the length of one leg. In an open direction, the first and the last span also get the legs at the
 // ends.
-static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
+static void makeKnotsFromLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
 {
     const int order = dir.order, count = dir.noKnots;
     double *knots = dir.knots;
@@ -162,7 +162,7 @@ bool vn_nurbsKnotsDependOnStart(const VN_NurbsDir &dir)
                       : dir.order > 4 || (dir.order == 4 && dir.noPoints == 4);
 }
 
-static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
+static void makeChordKnots(VN_NurbsDir &dir, std::vector<double> legs)
 {
     if (!renewKnots(dir))
         return;
@@ -175,9 +175,9 @@ static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
     else if (dir.countsBack)
         std::rotate(legs.begin(), legs.begin() + vn_wrapped(4 - dir.order, dir.noPoints), legs.end());
     if (dir.order == 3)
-        quadraticKnots(dir, legs);
+        makeQuadraticKnots(dir, legs);
     else
-        knotsOfLegs(dir, legs);
+        makeKnotsFromLegs(dir, legs);
     if (mirrored)
         vn_nurbsMirrorKnots(dir);
     vn_nurbsDirSetRange(&dir);
@@ -216,7 +216,7 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
     }
 
     if (curve->uniformity != VN_KNOTS_NON_UNIFORM || !areUsable)
-        chordKnots(dir, curveLegs(*curve));
+        makeChordKnots(dir, curveLegs(*curve));
     if (curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
         normaliseKnots(dir);
 }
@@ -255,7 +255,7 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
         else if (srf->uniformity == VN_KNOTS_UNIFORM)
             vn_nurbsDirSetRange(&dir);
         else if (srf->uniformity != VN_KNOTS_NON_UNIFORM || !areUsable)
-            chordKnots(dir, surfaceLegs(*srf, inU));
+            makeChordKnots(dir, surfaceLegs(*srf, inU));
 
         if (srf->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
             shift[inU ? 0 : 1] = normaliseKnots(dir);

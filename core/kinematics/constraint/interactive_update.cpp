@@ -93,7 +93,7 @@ static bool isCompensated(int mode)
 }
 
 // Marks surfaces as moved if a curve below them moves, since they are built from these curves.
-static void selectWithSons(VN_ElemDict *dict)
+static void selectSurfacesOfCurves(VN_ElemDict *dict)
 {
     const VN_UpdList &list = dict->localUpdList;
     for (int i = 0; i < list.count; ++i) {
@@ -224,7 +224,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         pose.emplace().keepOnly(*valuesBeforeMove);
 
     const TemporaryValue editing(VN_cusInteractiveEdit, 1);
-    selectWithSons(dict);
+    selectSurfacesOfCurves(dict);
     VN_UpdList &list = dict->localUpdList;
     vn_updListSetCurrent(&list);
     const TemporaryValue updating(VN_glbAnim.constraintUpdating, 1);

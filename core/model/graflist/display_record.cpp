@@ -182,7 +182,7 @@ static bool hasOtherPrecision(const __VN_Model *model, const VN_GpropsGbl &share
     return isSampled && shared.patch_lod > 0;
 }
 
-static void collect(__VN_Model *model, const VN_GpropsGbl &shared)
+static void makeTriangles(__VN_Model *model, const VN_GpropsGbl &shared)
 {
     if (!hasOtherPrecision(model, shared))
         return VN_collect(model);
@@ -247,7 +247,7 @@ static int makeRecord(__VN_Model *model, VN_GraphicProps *props)
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
 
-    collect(model, *props->glbVar);
+    makeTriangles(model, *props->glbVar);
     if (!model->tmesh)
         model->tmesh = newRecord(model);
     constexpr size_t MOST_LOOKS = 8;

@@ -25,7 +25,7 @@
 // ---- Evaluation
 
 // Returns false if a single model was picked, true for a whole hierarchy.
-static bool withBelow(const custom_command_list_struct *command)
+static bool isHierarchyPicked(const custom_command_list_struct *command)
 {
     return command->modelCommand->type != VN_CUS_FIXED_MODEL;
 }
@@ -40,7 +40,7 @@ void VN_cusPreSceneTransfer()
                     value->state = 0; // an expression may set it again
         for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
             if (vn_cusMovesPoints(command->type) && command->modelCommand && command->modelCommand->model)
-                VN_cusTransferToDefinition(command->modelCommand->model, withBelow(command));
+                VN_cusTransferToDefinition(command->modelCommand->model, isHierarchyPicked(command));
     });
 }
 

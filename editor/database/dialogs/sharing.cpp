@@ -56,7 +56,7 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
                                                            (string(node->name) + "_copy").c_str());
 }
 
-static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
+static bool provideFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 {
     const int state = VN_dbCheckCreateShareSubdir(db, pane.list());
     if (state < 0) // -2: the folder exists, but isn't writable
@@ -92,7 +92,7 @@ static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem
             choice = item;
             showChoice();
         }
-        if (item == APPLY && (choice != SHARE || hasFolder(pane, db, dialog)))
+        if (item == APPLY && (choice != SHARE || provideFolder(pane, db, dialog)))
             break;
     }
     VN_dialogClose(dialog);

@@ -20,7 +20,7 @@
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/panel_numbers.h"
 
-static VN_Vector shownOf(__VN_Model *model, TransformKind kind, bool show)
+static VN_Vector readOrShow(__VN_Model *model, TransformKind kind, bool show)
 {
     return kind == SCALING    ? VN_displayModelScal(model, show)
            : kind == ROTATION ? VN_displayModelRot(model, show)
@@ -29,7 +29,7 @@ static VN_Vector shownOf(__VN_Model *model, TransformKind kind, bool show)
 
 // ---- Single parts of chains. True: handled, or not allowed ----
 
-static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
+static bool transformInChain(ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
 {
     const int absolute = pass.absolute || pass.typed;
     if (pass.kind == SCALING) {
@@ -57,13 +57,13 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
                             pass.first);
     }
     VN_invKinGoalInvalidate(model);
-    shownOf(model, pass.kind, /*show=*/true);
+    readOrShow(model, pass.kind, /*show=*/true);
     return true;
 }
 
 // ---- Deformed along a curve or over a surface ----
 
-static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
+static bool transformOnSurface(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
 {
     int branch;
     VN_PtchFitting *fitting = VN_modelPatchFitting(model, &branch);
@@ -80,7 +80,7 @@ static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model,
 }
 
 // Mouse steps across the curve are scaled differently from those along it.
-static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
+static bool transformOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
 {
     int branch;
     VN_SplFitting *fitting = VN_modelSplineFitting(model, &branch);
@@ -136,12 +136,12 @@ static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
 
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)
 {
-    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, /*show=*/false));
+    const VN_Vector value = pass.valueFrom(readOrShow(model, pass.kind, /*show=*/false));
     const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_WHOLE_BRANCH : VN_ONLY_NODE;
-    if (mode == VN_ONLY_NODE && transformedInChain(pass, model, value))
+    if (mode == VN_ONLY_NODE && transformInChain(pass, model, value))
         return;
 
-    const bool isFitted = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
+    const bool isFitted = transformOnSurface(pass, model, value) || transformOnCurve(pass, model, value);
     if (!isFitted && !(mode == VN_ONLY_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
         if (pass.kind == ROTATION)
             rotateModel(pass, model, value, mode);
@@ -157,7 +157,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
         if (model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
     }
-    shownOf(model, pass.kind, /*show=*/true);
+    readOrShow(model, pass.kind, /*show=*/true);
     pass.lastModel = model;
 }
 

@@ -85,7 +85,7 @@ static VN_Vector rowOf(const float matrix[4][4], int row)
 }
 
 // Measures a pixel at the distance of the interest: farther away it covers more.
-static void stepsInPerspective(__VN_Grafport *view)
+static void measurePixelInPerspective(__VN_Grafport *view)
 {
     const VN_Irect &area = view->viewport;
     const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
@@ -97,7 +97,7 @@ static void stepsInPerspective(__VN_Grafport *view)
     vn_transform.stepY = known ? up - middle : VN_Vector{};
 }
 
-static void stepsOfPixels(__VN_Grafport *view)
+static void measurePixel(__VN_Grafport *view)
 {
     VN_Camera *camera = view->camera;
     const float height = float(std::max(view->viewport.ymax - view->viewport.ymin, 1));
@@ -106,7 +106,7 @@ static void stepsOfPixels(__VN_Grafport *view)
 
     switch (camera->viewType) {
     case VN_VIEW_PERSPECTIVE:
-        return stepsInPerspective(view);
+        return measurePixelInPerspective(view);
     case VN_VIEW_FRONT:
     case VN_VIEW_TOP:
     case VN_VIEW_RIGHT:
@@ -141,7 +141,7 @@ static void stepsOfPixels(__VN_Grafport *view)
 
 void VN_initTransform(__VN_Grafport *view)
 {
-    stepsOfPixels(view);
+    measurePixel(view);
     vn_transform.lastX = int16_t(gl::getvaluator(VN_coordx));
     vn_transform.lastY = int16_t(gl::getvaluator(VN_coordy));
     vn_transform.scale = {1, 1, 1};

@@ -129,7 +129,7 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, bool refresh)
 // ---- Clicks in views ----
 
 // Scales, rotates or moves the selection if one of these groups is lit in the panel. Returns true if it did.
-static bool transformed(__VN_Grafport *view)
+static bool transformIfLit(__VN_Grafport *view)
 {
     const VN_Canvas *canvas = VN_activeCanvas;
     const int *axes = canvas->axes;
@@ -177,7 +177,7 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
         vn_clientShowMode(client);
     else
         VN_displayMessages(VN_supraMode);
-    if (VN_checkSupra(*event, VN_KEYS_ALL) || transformed(view))
+    if (VN_checkSupra(*event, VN_KEYS_ALL) || transformIfLit(view))
         return;
     if (view->camera->viewType == VN_VIEW_SCHEMATIC && (VN_schematicMode || VN_DoubleClickStatus()))
         return VN_schematicAction(view, VN_gLSelect(view));

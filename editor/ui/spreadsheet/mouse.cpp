@@ -165,6 +165,7 @@ void vn_Sheet::edit(vn_CellPosition position, bool onlyChecks)
         typeValue(position);
 }
 
+// state: 1 or 0; -1 toggles each cell
 void vn_Sheet::setChecks(int state)
 {
     std::vector<vn_CellEdit> edits;

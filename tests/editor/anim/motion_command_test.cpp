@@ -509,12 +509,12 @@ TEST_F(MotionCommands, ANegativeScaleTurnsARangeRound)
     for (const int frame : cases[1].keys)
         VN_fcurveAddKey(fcv, vn_newFrameKey(frame, float(frame), VN_INTERP_LINEAR));
     for (const auto &c : cases) {
-        timing(true, {DialogUser::typed(OFFSET, c.offset),
-                      DialogUser::typed(SCALE, c.scale),
-                      DialogUser::typed(FIRST, "73"),
-                      DialogUser::typed(PIVOT, "108"),
-                      DialogUser::typed(LAST, "144"),
-                      {OK}});
+        timing(/*wholeScene=*/true, {DialogUser::typed(OFFSET, c.offset),
+                                     DialogUser::typed(SCALE, c.scale),
+                                     DialogUser::typed(FIRST, "73"),
+                                     DialogUser::typed(PIVOT, "108"),
+                                     DialogUser::typed(LAST, "144"),
+                                     {OK}});
         EXPECT_EQ(c.keys, frames(fcv)) << c.scale;
         for (size_t i = 0; i < c.values.size(); ++i)
             EXPECT_EQ(c.values[i], fcv->keys[i].value) << c.scale;
@@ -618,12 +618,12 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
     } turns[] = {{"100", 51, 91}, {"30", 71, 121}};
     for (const auto &[last, start, end] : turns) {
         const wave_list_struct *turned = waves.emplace_back(addWave(pond, 10, 50));
-        timing(true, {DialogUser::typed(OFFSET, "101"),
-                      DialogUser::typed(SCALE, "-1"),
-                      DialogUser::typed(PIVOT, "0"),
-                      DialogUser::typed(FIRST, "0"),
-                      DialogUser::typed(LAST, last),
-                      {OK}});
+        timing(/*wholeScene=*/true, {DialogUser::typed(OFFSET, "101"),
+                                     DialogUser::typed(SCALE, "-1"),
+                                     DialogUser::typed(PIVOT, "0"),
+                                     DialogUser::typed(FIRST, "0"),
+                                     DialogUser::typed(LAST, last),
+                                     {OK}});
         EXPECT_EQ(start, turned->frame_start) << "range to " << last;
         EXPECT_EQ(end, turned->frame_end) << "range to " << last;
     }
@@ -664,7 +664,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         for (__VN_Model *selected : {ball, hand}) {
             picture->anim = anim;
             selectOnly(nodeOf(selected));
-            const std::string said = timing(false, {DialogUser::typed(OFFSET, "5"), {OK}});
+            const std::string said = timing(/*wholeScene=*/false, {DialogUser::typed(OFFSET, "5"), {OK}});
             EXPECT_EQ(anim != VN_T2D_STILL && selected == ball, said.find("Films") != said.npos) << said;
         }
     VN_materialDisassociate(ball, material, /*relax=*/1, /*askReset=*/0);

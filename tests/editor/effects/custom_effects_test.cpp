@@ -140,7 +140,7 @@ TEST_F(CustomEffects, StayDetached)
             VN_cusActivateEffect(on);
         }
     };
-    after([=] { attach(false); });
+    after([=] { attach(/*on=*/false); });
     EXPECT_EQ(0, twistOf(at(30)["column"]));
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
@@ -149,7 +149,7 @@ TEST_F(CustomEffects, StayDetached)
         ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
         EXPECT_EQ(0, twistOf(at(30)["column"]));
     }
-    after([=] { attach(true); });
+    after([=] { attach(/*on=*/true); });
     EXPECT_EQ(attached, at(30));
 }
 

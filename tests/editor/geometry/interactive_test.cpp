@@ -624,7 +624,7 @@ TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
     mesh->vertices[43].position.y += 0.2f;
     for (VN_Vertex &vertex : std::span(mesh->vertices, size_t(mesh->nbVertices)))
         vertex.position += VN_Vector{-8, -5.3f, -0.39f};
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     VN_meshUpdate(mesh);
     __VN_Model *drum = add("drum", VN_MODELTYPE_MESH, mesh);
     __VN_Model *tip = add("tip", VN_MODELTYPE_MESH, VN_meshOctahedron(5));

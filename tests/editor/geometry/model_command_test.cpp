@@ -602,7 +602,7 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
     vn_subdivideSelection();
     ASSERT_EQ(meshOf(model)->nbPolygons, 24);
     VN_meshComputesVertexNormal(meshOf(model), VN_MESH_ALL);
-    expectNormalsStand(meshOf(model));
+    expectNormalsPerpendicular(meshOf(model));
 }
 
 static float highest(const Points &points)
@@ -680,7 +680,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
     for (const std::string what : {"free", "keyed", "constrained"}) {
         __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
         meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*makesElement=*/1);
         vn_klusterSetFromTagged(cube, cluster);
         if (what == "keyed")
             cluster->anim = &keys;
@@ -704,7 +704,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
     last.flags |= VN_VERTEX_TAGGED;
-    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*makesElement=*/1);
     vn_klusterSetFromTagged(cube, cluster);
     person.dialogs = {{DialogUser::typed(FIRST_COUNT, "3"),
                        DialogUser::typed(SECOND_COUNT, "3"),
@@ -723,7 +723,8 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
         const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
                 meshOf(cube)->vertices[i].flags = i < count;
-            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1));
+            vn_klusterSetFromTagged(cube,
+                                    VN_klusterAddToList(cube, vn_klusterNewName(cube), /*makesElement=*/1));
         };
         hold(1);
         hold(4);
@@ -770,7 +771,7 @@ TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed
     VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_ONLY_NODE);
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(curve, 2, /*get=*/0, &on);
-    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), /*enlist=*/1));
+    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), /*makesElement=*/1));
     VN_frameCurrent = 1;
     ASSERT_EQ(vn_clusterAddKey(curve), 0);
     VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), 2, 2, 7, 0);
@@ -934,7 +935,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
             VN_graflistSetMultiSelection(list, /*on=*/1);
             for (int i = 0; i < 2; ++i) {
                 VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
-                vn_meshUnlink(mesh);
+                vn_meshFreeLinks(mesh);
                 vn_meshSetLook(mesh, 5, mesh->flags);
                 VN_meshUpdate(mesh);
                 __VN_Model *ball = addMade(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
@@ -1104,7 +1105,7 @@ TEST_F(ModelCommand, WrongNormalsAreComputedAnew)
     mesh->polygons[2].normal = mesh->polygons[2].nodes[1].normal = {0.6f, 0.8f, 0};
     vn_recomputeNormal();
     EXPECT_EQ(length(meshOf(cube)->polygons[2].normal - right), 0);
-    expectNormalsStand(meshOf(cube));
+    expectNormalsPerpendicular(meshOf(cube));
 }
 
 TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
@@ -1596,7 +1597,7 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
                 vn_createFace();
             int16_t on = 1;
             VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
-            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
             ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
             ASSERT_EQ(vn_clusterAddKey(model), 0);
 
@@ -1630,7 +1631,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     __VN_Model *model = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     ASSERT_EQ(vn_clusterAddKey(model), 0);
     const auto hasCurve = [](const __VN_Model *each) {
@@ -1700,7 +1701,7 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
     const VN_Vector position = vector(curve->points[1].x, curve->points[1].y, 0);
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
     vn_createFace();

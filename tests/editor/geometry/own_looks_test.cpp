@@ -1001,7 +1001,7 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
             std::reverse(mesh->polygons[20].nodes, mesh->polygons[20].nodes + mesh->polygons[20].nbNodes);
         if (isFaceted)
             mesh->flags |= VN_MESH_FACETED;
-        vn_meshUnlink(mesh);
+        vn_meshFreeLinks(mesh);
         VN_meshUpdate(mesh);
         const VN_Vector up = {0, 1, 0};
         if (hasOwn)
@@ -1042,7 +1042,7 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
             VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
             if (!isInOrder)
                 std::reverse(mesh->polygons[20].nodes, mesh->polygons[20].nodes + mesh->polygons[20].nbNodes);
-            vn_meshUnlink(mesh);
+            vn_meshFreeLinks(mesh);
             vn_meshSetLook(mesh, 90, mesh->flags);
             VN_meshUpdate(mesh);
             std::set<std::pair<int, int>> marked, kept;

@@ -318,12 +318,12 @@ void Binding::bindAndUndo(bool global)
 
 TEST_F(Binding, ASkinIsHungOnItsSkeleton)
 {
-    bindAndUndo(false);
+    bindAndUndo(/*global=*/false);
 }
 
 TEST_F(Binding, ASkeletonIsHungOnItsSkin)
 {
-    bindAndUndo(true);
+    bindAndUndo(/*global=*/true);
 }
 
 // The rest pose of the joints must be that of the binding, not that of the moment when undo restored them.
@@ -437,7 +437,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     const VN_Vector bent = pointOf(bar, end);
     EXPECT_GT(length(bent - rest), 10);
 
-    attach(bar, second, true);
+    attach(bar, second, /*global=*/true);
     EXPECT_EQ(bar->son, second);
     EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
@@ -595,7 +595,7 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
     const VN_Vector bent = pointOf(bar, end);
     ASSERT_GT(length(bent - rest), 10);
 
-    attach(bar, second, false);
+    attach(bar, second, /*global=*/false);
     ASSERT_EQ(VN_ENV_RIGID, bar->envRole);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
     for (const int redo : {0, 1, 0}) {

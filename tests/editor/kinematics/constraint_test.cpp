@@ -712,7 +712,7 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     EXPECT_EQ("", relations(vn_elementOf(ring)) + relations(vn_elementOf(glove)))
         << "there is no cluster yet";
 
-    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*enlist=*/1);
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*makesElement=*/1);
     static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= VN_VERTEX_TAGGED;
     ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
     VN_klusterActivate(glove, finger, /*tag=*/0, /*saveHistory=*/0);
@@ -1515,7 +1515,7 @@ __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
     auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
     rest->vertices[4].flags |= VN_VERTEX_TAGGED;
     rest->vertices[5].flags |= VN_VERTEX_TAGGED;
-    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), /*enlist=*/1);
+    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), /*makesElement=*/1);
     EXPECT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
     VN_klusterActivate(sheet, strip, /*tag=*/0, /*saveHistory=*/0);
     constrain(sheet, relation, centre);

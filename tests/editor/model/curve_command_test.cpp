@@ -237,8 +237,8 @@ TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
                     addSpline(type, {{x, 0, 0}, {x + 10, 5, 0}, {x + 20, 0, 0}, {x + 30, 5, 0}});
                 spline->keys[1 + i].flags |= VN_POINT_TAGGED;
                 curves[i] = node;
-                kluster *cluster =
-                    VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)), /*enlist=*/1);
+                kluster *cluster = VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)),
+                                                       /*makesElement=*/1);
                 ASSERT_EQ(1, vn_klusterSetFromTagged(vn_modelOf(node), cluster));
                 cluster->anim = VN_clusterDataAllocate();
                 cluster->anim->keys = VN_clusterKeyAllocate(1, VN_MODELTYPE_SPLINE);

@@ -116,7 +116,7 @@ struct Freezes : DeformedScene {
     void holdTip(__VN_Model *model)
     {
         hand = add("hand", VN_MODELTYPE_MESH, tube(0.1, 0.1));
-        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*enlist=*/1);
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*makesElement=*/1);
         for (int i = 0; i < 8; ++i)
             static_cast<VN_Mesh *>(model->definition)->vertices[i].flags |= VN_VERTEX_TAGGED;
         ASSERT_EQ(1, vn_klusterSetFromTagged(model, tip));
@@ -418,7 +418,7 @@ TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
             ASSERT_TRUE(vn_pointRun(body->data[0], type, 0, &points));
             for (int i = 1; i < 4; ++i)
                 vn_setTagged(points, i, /*tagged=*/true);
-            kluster *part = VN_klusterAddToList(body, strdup("part"), /*enlist=*/1);
+            kluster *part = VN_klusterAddToList(body, strdup("part"), /*makesElement=*/1);
             ASSERT_EQ(1, vn_klusterSetFromTagged(body, part));
             VN_klusterActivate(body, part, /*tag=*/0, /*saveHistory=*/0);
             for (const int frame : {1, 10, 20}) {
