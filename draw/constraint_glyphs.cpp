@@ -150,7 +150,7 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
     const Dashes dashes;
     const VN_Vector &position = joint->gtrs, &target = targets.front();
     if (!isFirst) {
-        vn_glyphColour(VN_color12, VN_select7WM);
+        vn_setGlyphColour(VN_color12, VN_select7WM);
         drawCrossedCylinder(*joint, target - position);
         return true;
     }
@@ -160,10 +160,10 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
     const __VN_Model *effector =
         VN_invKinGetSubChainEffector(joint->son, VN_ACTIVE_CONSTRAINTS, currentTime(), &steps);
     if (effector) {
-        vn_glyphColour(VN_color5, VN_select2WM);
+        vn_setGlyphColour(VN_color5, VN_select2WM);
         drawLine(position, effector->gtrs);
     }
-    vn_glyphColour(VN_color10, VN_select3WM);
+    vn_setGlyphColour(VN_color10, VN_select3WM);
     if (effector)
         drawLine(pull.tip, effector->gtrs);
     drawLine(pull.tip, position);
@@ -181,11 +181,11 @@ static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
     if (!isFirst) {
         if (targets.empty())
             return;
-        vn_glyphColour(VN_color12, VN_select7WM);
+        vn_setGlyphColour(VN_color12, VN_select7WM);
         return drawCrossedCylinder(*joint, targets.front() - position);
     }
 
-    vn_glyphColour(VN_color2, VN_select1WM);
+    vn_setGlyphColour(VN_color2, VN_select1WM);
     if (targets.empty()) {
         VN_Vector across = VN_zAxis;
         if (joint->father)
@@ -236,13 +236,13 @@ void vn_drawDirectionGlyph(__VN_Model *model)
     const auto *data = static_cast<const VN_RelDirData *>(relation->data);
     switch (data ? data->limitReached : VN_LIMIT_FREE) {
     case VN_LIMIT_FREE:
-        vn_glyphColour(VN_color2, VN_select1WM);
+        vn_setGlyphColour(VN_color2, VN_select1WM);
         break;
     case VN_LIMIT_DAMPED:
-        vn_glyphColour(VN_color6, VN_select6WM);
+        vn_setGlyphColour(VN_color6, VN_select6WM);
         break;
     default:
-        vn_glyphColour(VN_color5, VN_select2WM);
+        vn_setGlyphColour(VN_color5, VN_select2WM);
     }
     const Dashes dashes;
     drawLine(position, position + direction * (length(sum) / float(targets.size())));

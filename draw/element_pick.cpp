@@ -41,7 +41,7 @@ class Stage
     Stage(const Stage &) = delete;
 
     // Whether an element has left pixels since the last call. Clears them for the next element
-    bool isDrawnOn()
+    bool clearDrawn()
     {
         std::vector<uint32_t> pixels(nbPixels, GROUND);
         gl::lrectread(0, 0, right, top, pixels.data());
@@ -79,7 +79,7 @@ __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_Gra
     __VN_Elem *nearest = nullptr;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         VN_elemDraw(dict, elem, chapter, /*setCamera=*/0, /*recurse=*/0, &flat);
-        if (stage.isDrawnOn())
+        if (stage.clearDrawn())
             nearest = elem;
     }
     return nearest;

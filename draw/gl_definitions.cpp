@@ -270,7 +270,7 @@ static void definePicture(const __VN_LclMap &texture, int components, const VN_P
 
 // Whether the picture's edge meets another copy of the picture or its own opposite edge. A transparent border would
 // show there as a line.
-static bool isFollowed(const __VN_LclMap &texture, const VN_GpropsGbl &shared)
+static bool continuesAtEdge(const __VN_LclMap &texture, const VN_GpropsGbl &shared)
 {
     return vn_textureCloses(texture) || (shared.tiling != 1 && (texture.uRepeat > 1 || texture.vRepeat > 1));
 }
@@ -279,11 +279,11 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
 {
     const VN_GpropsGbl &shared = *props.glbVar;
     const bool isDecal = shared.blending && !texture->glFlagA;
-    picture = vn_displayPicture(texture, picture, shared.tiling == 1);
+    picture = vn_pictureForDisplay(texture, picture, shared.tiling == 1);
     if (!picture)
         return;
 
-    if (isDecal && !isFollowed(*texture, shared))
+    if (isDecal && !continuesAtEdge(*texture, shared))
         VN_picRgbaBorder(picture);
     else if (!isDecal)
         for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
@@ -314,7 +314,7 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     vn_statusWork(message);
     VN_showActivity();
     VN_PictureRGBA *picture =
-        vn_picRead(texture, decal && !isFollowed(*texture, shared), shared.tiling == 1, !decal, props);
+        vn_picRead(texture, decal && !continuesAtEdge(*texture, shared), shared.tiling == 1, !decal, props);
     if (!picture)
         return VN_DRAW_NO_PICTURE;
 
@@ -358,7 +358,7 @@ class PictureCache
 };
 
 // Whether an earlier texture defines the same picture. A texture that no longer shows the same picture gets its own.
-static bool isShared(const VN_ElemList &chapter, int index, __VN_LclMap *texture)
+static bool shareEarlierPicture(const VN_ElemList &chapter, int index, __VN_LclMap *texture)
 {
     if (texture->glTexId < 0 || texture->glTexId >= index)
         return texture->glTexId < 0;
@@ -384,7 +384,7 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     int answer = VN_DRAW_DONE;
     for (const __VN_Elem *elem : vn_liveElements(chapter)) {
         __VN_LclMap *texture = vn_texture2DOf(elem);
-        if (texture && !isShared(chapter, elem->index, texture))
+        if (texture && !shareEarlierPicture(chapter, elem->index, texture))
             answer = defineAndTell(texture, props);
         if (answer == VN_DRAW_STOPPED)
             break;
@@ -401,7 +401,7 @@ int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicPr
 {
     return defineList<__VN_LclMap>(
         dict, VN_CHAP_TEXTURES2D, count, list, [&](__VN_Elem *elem, __VN_LclMap *texture, int) {
-            if (isShared(dict->chapters[chapters::textures2D], elem->index, texture))
+            if (shareEarlierPicture(dict->chapters[chapters::textures2D], elem->index, texture))
                 return int(VN_DRAW_DONE);
             texture->glUpdate |= PICTURE;
             return defineAndTell(texture, props);

@@ -59,7 +59,7 @@ class BoundMaterial
         if (isLive(texture))
             vn_siriusSetMatrix();
         const auto [s, t] = texture && !isLive(texture) ? roundOf(*texture) : __VN_Tcoord{};
-        gl::texround(s, t);
+        gl::texperiod(s, t);
         bound = texture;
     }
 
@@ -136,7 +136,7 @@ int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
     for (const __VN_Elem *elem : vn_liveElements(elements))
         if (elem->data && elem->grafNode && elem->grafNode->display != VN_SHOW_HIDDEN)
             models.push_back(vn_modelOf(elem));
-    int answer = vn_modelGlistsAhead(models, props);
+    int answer = vn_makeGlistsAhead(models, props);
     for (size_t i = 0; i < models.size() && answer != VN_DRAW_STOPPED; ++i)
         answer = VN_modelGlist(models[i], props);
     return answer;
@@ -155,7 +155,7 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
 {
     const __VN_Elem *elem =
         props->useHiddenForMatte ? VN_elemdictGetElem(dict, chapters::models, model->elem) : nullptr;
-    const int visibility = elem ? vn_elemFourStates(elem) : VN_MATTE_SHOWN;
+    const int visibility = elem ? vn_elemMatteState(elem) : VN_MATTE_SHOWN;
     return visibility == VN_MATTE_ONLY_HIDDEN  ? 0.0f
            : visibility == VN_MATTE_ONLY_SHOWN ? 1.0f
                                                : model->matte;

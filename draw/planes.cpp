@@ -40,7 +40,7 @@ void vn_drawIntoPlanes(int mask)
         gl::RGBwritemask(255, 255, 255);
 }
 
-void vn_glyphColour(int colour, int selection)
+void vn_setGlyphColour(int colour, int selection)
 {
     if (isShaded(VN_currentDisplayType))
         VN_winColour(VN_elementIsSelected ? selection : colour);

@@ -13,7 +13,7 @@ void vn_drawIntoPlanes(int mask);
 
 // Sets the colour of a glyph. In selection planes it is the sum of both colours; in views without planes it is one of
 // them, by VN_elementIsSelected
-void vn_glyphColour(int colour, int selection);
+void vn_setGlyphColour(int colour, int selection);
 
 // Restores the write mask and the colour at the end of its life
 class vn_KeepPlanes

@@ -154,7 +154,7 @@ enum Parts { SURFACES = 1, LINES = 2, ALL = SURFACES | LINES };
 static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props,
                      Parts parts = ALL)
 {
-    if (vn_isIcon(model))
+    if (vn_isHiddenIcon(model))
         return VN_DRAW_DONE;
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
@@ -197,7 +197,7 @@ static int makeSurfaces(const Models &models, VN_GraphicProps *props)
     for (const auto &drawn : models)
         if (props->dispType & SHADED && drawn.node().display != VN_SHOW_GHOSTED)
             shaded.push_back(drawn.object);
-    return vn_modelGlistsAhead(shaded, props);
+    return vn_makeGlistsAhead(shaded, props);
 }
 
 static int drawModels(VN_ElemDict *dict, const Models &models, VN_GraphicProps *props)

@@ -130,6 +130,6 @@ int VN_paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture,
     VN_deleteImageMapElems(vn_currentDict());
     VN_globalMapListBuild();
     vn_checkScene();
-    vn_refreshAll();
+    vn_refreshContents();
     return isSaved;
 }

@@ -81,7 +81,7 @@ class ForeignFile final : public VN_ImageFile
                               int16_t(height),
                               /*ratio=*/1,
                               VN_FIELD_BOTH,
-                              /*pad=*/0,
+                              /*renderMark=*/0,
                               first,
                               first + plane,
                               first + 2 * plane,

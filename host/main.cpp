@@ -131,7 +131,7 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs, bool rendersFrames, 
         });
     }
 
-    messages.waitForEnd();
+    messages.holdBack();
     int first, last;
     tool.getFrameRange(first, last);
     for (const auto &[leg, file] : files)
@@ -247,7 +247,7 @@ int run(Job job)
 void convert(const Job &job)
 {
     Messages messages;
-    messages.waitForEnd();
+    messages.holdBack();
     VN_standaloneRenderer = 1; // otherwise the system prints its messages itself
     const bool isImport = job.convertScene.empty() && (QLN_isModelFile(job.convertFrom.c_str()) ||
                                                        !isAboutPictures(job.convertFrom, job.convertTo));
@@ -285,7 +285,7 @@ int main(int count, char **arguments)
             status = run(job);
     } catch (const std::exception &failure) {
         const bool lacksMemory = dynamic_cast<const std::bad_alloc *>(&failure);
-        fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(),
+        fprintf(stderr, "%slumahost: %s\n", Watch::clearingText(),
                 lacksMemory ? "That needs more memory than there is." : failure.what());
         const auto *known = dynamic_cast<const Failure *>(&failure);
         status = known && known->hasWrongArguments ? MISUSED : FAILED;

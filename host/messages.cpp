@@ -23,7 +23,7 @@ static std::string trimmed(std::string text)
 
 static void print(const std::string &text)
 {
-    fprintf(stderr, "%s%s\n", Watch::clearLine(), VN_utf8FromLatin(text).c_str());
+    fprintf(stderr, "%s%s\n", Watch::clearingText(), VN_utf8FromLatin(text).c_str());
 }
 
 void Messages::tell(const vn_Message &message)
@@ -64,7 +64,7 @@ std::string Messages::takeReason()
 
 void Messages::tellLack(const std::string &sentence)
 {
-    fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(), sentence.c_str());
+    fprintf(stderr, "%slumahost: %s\n", Watch::clearingText(), sentence.c_str());
     isWhole = false;
 }
 

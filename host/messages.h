@@ -21,7 +21,7 @@ class Messages : public vn_User
     // already, prints them instead.
     std::string explain(const std::string &failure) const;
     // Delays all messages until the work is done: if it fails, a single sentence explains it.
-    void waitForEnd() { isWaiting = true; }
+    void holdBack() { isWaiting = true; }
     void printWaiting();
     // Returns the reason of the last failure since the previous call, without names of functions.
     static std::string takeReason();

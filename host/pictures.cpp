@@ -117,7 +117,8 @@ static bool isRendered(const std::string &path)
     const bool isPicture = VN_fdpictureOpenFile(file, &picture, &version, comment, &packets);
     VN_pictureClose(file, packets);
 
-    return isPicture && (picture.pad == VN_PICTURE_COMPLETE || picture.pad == VN_PICTURE_UNFINISHED);
+    return isPicture &&
+           (picture.renderMark == VN_PICTURE_COMPLETE || picture.renderMark == VN_PICTURE_UNFINISHED);
 }
 
 // Returns whether the colours are premultiplied by alpha. Rendered frames are marked as such; with glass, their colours

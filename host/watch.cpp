@@ -52,7 +52,7 @@ static int terminalWidth()
     return ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0 ? size.ws_col : INT_MAX;
 }
 
-const char *Watch::clearLine()
+const char *Watch::clearingText()
 {
     if (!isTerminal())
         return "";
@@ -128,7 +128,7 @@ void Watch::showProgress()
         return;
     // A longer line would be wrapped, and its end couldn't be cleared. The cursor is left at the start of the line,
     // where it is found again even if the terminal's width changes.
-    printf("%s%s\r", clearLine(), progress().substr(0, terminalWidth() - 1).c_str());
+    printf("%s%s\r", clearingText(), progress().substr(0, terminalWidth() - 1).c_str());
     fflush(stdout);
 }
 
@@ -136,7 +136,7 @@ void Watch::beSilent()
 {
     const std::lock_guard lock(line);
     if (!std::exchange(silent, true))
-        printf("%s", clearLine());
+        printf("%s", clearingText());
 }
 
 void Watch::answerSignal()
@@ -145,7 +145,7 @@ void Watch::answerSignal()
         endBySignal();
 
     stopped = true;
-    fprintf(stderr, "%sStops after frame %d. Ctrl-C again stops now.\n", clearLine(), frame.load());
+    fprintf(stderr, "%sStops after frame %d. Ctrl-C again stops now.\n", clearingText(), frame.load());
 }
 
 void Watch::endBySignal()
@@ -155,7 +155,7 @@ void Watch::endBySignal()
 
     ChildProcess::stopAll();
     Temporary::removeAll();
-    printf("%s", clearLine());
+    printf("%s", clearingText());
     fflush(stdout);
     signal(lastSignal, SIG_DFL);
     kill(getpid(), lastSignal);

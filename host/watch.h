@@ -25,7 +25,7 @@ class Watch
     std::string timeSpent() const; // since the first frame has started
 
     // Returns the text that clears the progress line, to be printed before other output.
-    static const char *clearLine();
+    static const char *clearingText();
 
     // If a signal has stopped the process, ends it by this signal, so that a loop in the calling shell ends, too.
     static void endBySignal();

@@ -118,7 +118,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     bool isStretched() const;
     std::pair<int, int> stretchedRange() const; // of the whole scene
 
-    bool holdsFrame(const DK_IRect2 &part) const;
+    bool overlapsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);
     // Copies the settings to the scene; shown: the scene's frame
     int SetupRenOptions(int frame, int shownFrame);

@@ -75,7 +75,7 @@ bool isUnfinished(const std::string &file)
         return false;
     VN_pictureClose(stream, packets);
 
-    return picture.pad == VN_PICTURE_UNFINISHED;
+    return picture.renderMark == VN_PICTURE_UNFINISHED;
 }
 
 void clear(DK_Image &image)
@@ -104,7 +104,7 @@ int Lumacast::renderScene(float time, DK_Image &image)
     checkSubRegionActive(image);
 
     const bool isOutside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
-    if ((isOutside && !_repeatLastFrame) || !holdsFrame(image.getRect())) {
+    if ((isOutside && !_repeatLastFrame) || !overlapsFrame(image.getRect())) {
         clear(image);
         return HANDLED;
     }
@@ -186,7 +186,7 @@ void Lumacast::CallExit(int status, void *)
 }
 
 // Returns whether the part overlaps the frame. Hosts that move their image can ask for parts outside.
-bool Lumacast::holdsFrame(const DK_IRect2 &part) const
+bool Lumacast::overlapsFrame(const DK_IRect2 &part) const
 {
     return part.min.x < getXres() && part.min.y < getYres() && part.max.x > 0 && part.max.y > 0;
 }
@@ -248,7 +248,7 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
     }
 
     if (_renderMethod == RENDER_RAY_TRACER || drawsLines(_renderMethod))
-        vn_workOnPictureFile(file.c_str(), frame);
+        vn_applyEffectsToFile(file.c_str(), frame);
 
     DK_Image picture;
     const int done = access(file.c_str(), F_OK) == 0 && !isUnfinished(file) && picture.read(file.c_str());

@@ -85,7 +85,7 @@ inline __VN_Material *newMaterial(const char *name, VN_Vector colour, float shin
 inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method,
                                int repeats = 1)
 {
-    std::string own = vn_ownPicture(picture, /*isNumbered=*/false);
+    std::string own = vn_pictureInOwnFormat(picture, /*isNumbered=*/false);
     if (own.ends_with(".pic")) // textures name their pictures without suffix
         own.resize(own.size() - 4);
     if (own.empty() || !fs::exists(vn_frameFile(vn_picturePath(own) + ".pic")))
@@ -186,7 +186,7 @@ inline void hangLight(light *source, __VN_Model *bulb)
                          VN_REL_POSITION_CONSTRAINT);
     source->selective = 1;
     source->include = 0; // the chosen models are excluded
-    vn_lightChooseModel(source, bulb, true);
+    vn_lightSetListed(source, bulb, true);
 }
 
 // Moves the planes of the camera apart if the scene is small or large: nothing is shown outside them.

@@ -145,7 +145,7 @@ static void addPudding()
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
 
     for (const double side : {-0.7, 0.7}) {
-        kluster *horn = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+        kluster *horn = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
         const auto toTip = [=](const VN_Vector &p) {
             return exp(-(pow(p.x - side, 2) + pow(p.z, 2)) / 0.05);
         };

@@ -33,11 +33,11 @@ static void addArm()
                             newMaterial("skin", vector(0.85, 0.6, 0.46), 0.2f));
     bind(skin, chain, 0.35f);
 
-    envdefcrv &biceps = chain->son->envInfo->crvA;
+    envdefcrv &biceps = chain->son->envInfo->innerSwelling;
     biceps.mode = VN_SWELLING_COSINE;
-    biceps.prm1 = 0.1f; // start, end and height of the swelling
-    biceps.prm2 = 0.85f;
-    biceps.prm3 = 0.6f;
+    biceps.swellStart = 0.1f; // start, end and height of the swelling
+    biceps.swellEnd = 0.85f;
+    biceps.swellAmplitude = 0.6f;
 
     __VN_Model *elbow = chain->son->son, *wrist = elbow->son;
     animate(elbow, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE,

@@ -11,7 +11,7 @@ inline __VN_Model *hang(__VN_Model *model, __VN_Model *father)
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                         VN_findGlData(list, model, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                         VN_findGlData(list, model, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     const VN_Vector scaling = {1, 1, 1}, none = {};
     VN_modelSetState(model, &scaling, &none, &none);
     return model;

@@ -40,7 +40,7 @@ static __VN_Model *hang(__VN_Model *model, __VN_Model *father, VN_Vector positio
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                         VN_findGlData(list, model, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                         VN_findGlData(list, model, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     return place(model, position);
 }
 

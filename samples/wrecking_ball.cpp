@@ -8,7 +8,7 @@
 #include "core/model/model_types.h"
 #include "samples/bodies.h"
 
-constexpr int frames = 120, swing = 6;
+constexpr int frames = 120, swingStart = 6;
 
 // Builds a wall of blocks, each on top of two blocks of the row below.
 static std::vector<__VN_Model *> buildWall()
@@ -99,10 +99,10 @@ static void makeScene(int database, const fs::path &)
     // This gravity makes the blocks fall as slowly as if they were as large as a man.
     __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0);
     const VN_Vector pull = {1, -200, 1};
-    VN_modelSetScaling(gravity, &pull, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(gravity, &pull, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 
-    simulateFrom(swing, blocks);
-    simulateFrom(swing, {root});
+    simulateFrom(swingStart, blocks);
+    simulateFrom(swingStart, {root});
     for (size_t i = 0; i < marbles.size(); ++i)
         simulateFrom(32 + 6 * int(i), {marbles[i]});
     simulate();

@@ -64,7 +64,7 @@ static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int coun
 
 // The points as cluster records hold them: in ascending order, and with their contour for a face. The caller frees the
 // array; null without memory
-static int32_t *recordPoints(const __VN_Model *model, int count, const int *points)
+static int32_t *pointsForRecord(const __VN_Model *model, int count, const int *points)
 {
     const bool isFace = model->type == VN_MODELTYPE_FACE;
     auto *indexes = static_cast<int32_t *>(VN_malloc(size_t(count) * (isFace ? 2 : 1) * sizeof(int32_t)));
@@ -91,7 +91,7 @@ static int32_t *recordPoints(const __VN_Model *model, int count, const int *poin
 static int setPoints(const __VN_Model *model, kluster *cluster, int count, const int *points,
                      const char *function)
 {
-    int32_t *indexes = recordPoints(model, count, points);
+    int32_t *indexes = pointsForRecord(model, count, points);
     if (!indexes)
         return complain(VN_ERR_MEMORY, function, "");
     free(cluster->indexes);
@@ -104,7 +104,7 @@ static int setPoints(const __VN_Model *model, kluster *cluster, int count, const
 static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
 {
     const int index = vn_clusterPointNumber(cluster, model->type, model->definition, i);
-    return qln_pointOfRecord(model->definition, model->type, index);
+    return qln_pointFromRecord(model->definition, model->type, index);
 }
 
 // For each point of a cluster, in the order in which callers count them, its place in the cluster's arrays and in its
@@ -135,7 +135,7 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
             return status;
 
         char *name = vn_klusterNewName(model);
-        kluster *record = VN_klusterAddToList(model, name, /*enlist=*/1);
+        kluster *record = VN_klusterAddToList(model, name, /*makesElement=*/1);
         if (!record) {
             free(name);
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddCluster()");
@@ -161,7 +161,7 @@ int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *record) {
         record->state = VN_CLUSTERSTATE_DELETE;
         VN_klusterDisposeFlagged(model);
-        vn_leaveRestGeometry(model);
+        vn_dropUnusedRestGeometry(model);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         QLN_elemInit(cluster, /*ed=*/-1, /*wantedChapter=*/-1, /*elemid=*/-1, /*groupid=*/-1);
         return 0;

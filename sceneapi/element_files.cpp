@@ -118,7 +118,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
     const bool exists =
         VN_dbFileFindInChapter(db, dict, &dict->chapters[chapter], chapter, elem, &subdir, /*retry=*/0);
 
-    elem->isNew = VN_ELEM_ENTERED;
+    elem->isNew = VN_ELEM_LOADING;
     if (exists && VN_dbLoadElementsFromDict(dict, db, /*wholeScene=*/0, /*latestVersions=*/0) &&
         elem->deleteState == VN_ELEM_LIVE)
         return 0;

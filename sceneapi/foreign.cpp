@@ -43,17 +43,17 @@ int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
     });
 }
 
-int QLN_sceneAim(const QLN_Scene *scene, const QLN_Elem *el)
+int QLN_sceneAimCamera(const QLN_Scene *scene, const QLN_Elem *el)
 {
     if (!scene || !el)
-        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneAim()");
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneAimCamera()");
 
     return qln_inScene(scene, [&] {
         __VN_Elem *elem;
         __VN_Model *model;
         const int status = qln_elemGetModel(scene, el, &elem, &model);
         if (status == 0)
-            vn_sceneAimAt(model);
+            vn_placeCameraFor(model);
         return status;
     });
 }

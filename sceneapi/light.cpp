@@ -20,7 +20,7 @@ int QLN_lightCreate(const QLN_Scene *scene, int type, QLN_Elem *element)
         light *record = VN_lightAllocate(type);
         if (!record)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for light allocation");
-        return qln_enterScene(scene, record, VN_lightGetGrafType(record), vn_lightKind(type).name, element);
+        return qln_addToScene(scene, record, VN_lightGetGrafType(record), vn_lightKind(type).name, element);
     });
 }
 

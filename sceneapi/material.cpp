@@ -31,7 +31,7 @@ int QLN_materialCreate(const QLN_Scene *scene, QLN_Elem *element)
         __VN_Material *material = VN_materialAllocate();
         if (!material)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for Material allocation");
-        return qln_enterScene(scene, material, VN_GRAF_MATERIAL, "mat", element);
+        return qln_addToScene(scene, material, VN_GRAF_MATERIAL, "mat", element);
     });
 }
 

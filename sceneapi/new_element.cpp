@@ -20,7 +20,7 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
     VN_elemdictChangeName(vn_currentDict(), chapter, elem, prefix, name.c_str());
 }
 
-int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const char *base,
+int qln_addToScene(const QLN_Scene *scene, void *record, VN_GrafType type, const char *base,
                    QLN_Elem *element)
 {
     // The name is chosen before the element exists, since the element gets a first name at once, which would take the

@@ -189,9 +189,9 @@ int QLN_nurbsCurveShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el
         return status;
 
     return qln_withModelOf(scn, el, kind, [=](__VN_Elem *, __VN_Model *model) {
-        qln_shiftDefinitions(model, [=](void *definition, int *table) {
+        qln_reorderShapes(model, [=](void *definition, int *table) {
             auto *curve = static_cast<__VN_NurbsCrv *>(definition);
-            qln_shiftPoints(&curve->dir, shift, curve->points, /*step=*/1, /*count=*/1, /*rowStep=*/0, table);
+            qln_shiftStart(&curve->dir, shift, curve->points, /*step=*/1, /*count=*/1, /*rowStep=*/0, table);
             VN_nurbsCrvAnimUpdate(curve);
         });
         return 0;

@@ -88,8 +88,8 @@ void qln_knotsChanged(__VN_Model *model, VN_GeomType which)
         VN_modelTouchGeometry(model);
 }
 
-void qln_shiftPoints(VN_NurbsDir *dir, int shift, VN_NurbsPoint *points, int step, int count, int rowStep,
-                     int *table)
+void qln_shiftStart(VN_NurbsDir *dir, int shift, VN_NurbsPoint *points, int step, int count, int rowStep,
+                    int *table)
 {
     const int nbPoints = dir->noPoints;
     if (!dir->closed || nbPoints < 1)

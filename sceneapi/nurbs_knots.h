@@ -27,12 +27,12 @@ void qln_knotsChanged(__VN_Model *model, VN_GeomType which);
 // Makes a closed direction begin `shift` points later, and leaves an open one alone. Neighbours in this direction are
 // `step` apart in the array. There are `count` such rows, with `rowStep` between their first points. `table` gets the
 // new number of each old point; it may be null
-void qln_shiftPoints(VN_NurbsDir *dir, int shift, VN_NurbsPoint *points, int step, int count, int rowStep,
-                     int *table);
+void qln_shiftStart(VN_NurbsDir *dir, int shift, VN_NurbsPoint *points, int step, int count, int rowStep,
+                    int *table);
 
 // Calls change(geometry, table) for all shapes of a model. Its clusters and envelopes then follow the table.
 template <class Change>
-void qln_shiftDefinitions(__VN_Model *model, Change change)
+void qln_reorderShapes(__VN_Model *model, Change change)
 {
     int *table = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY), *forFirst = table, iterator = 0;
     while (void *definition = VN_modelNextDefGet(model, &iterator)) {

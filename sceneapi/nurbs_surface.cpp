@@ -211,17 +211,17 @@ int QLN_nurbsSurfaceShiftParameterization(const QLN_Scene *scn, const QLN_Elem *
     return qln_withGeometry(
         scn, el, kind, QLN_GEOM_ORIGINAL, /*index=*/0, [=](__VN_Model *model, const VN_NurbsSrf *) {
             for (const bool inV : {false, true})
-                qln_shiftDefinitions(model, [=](void *definition, int *newNumbers) {
+                qln_reorderShapes(model, [=](void *definition, int *newNumbers) {
                     auto *surface = static_cast<VN_NurbsSrf *>(definition);
                     const int nbU = surface->uDir.noPoints, nbV = surface->vDir.noPoints;
                     VN_nurbsSrfDisposeLines(surface);
                     vn_moveSeam(surface, inV, inV ? v : u); // adapts trims and projected curves
                     if (inV)
-                        qln_shiftPoints(&surface->vDir, v, surface->points, /*step=*/nbU, /*count=*/nbU,
-                                        /*rowStep=*/1, newNumbers);
+                        qln_shiftStart(&surface->vDir, v, surface->points, /*step=*/nbU, /*count=*/nbU,
+                                       /*rowStep=*/1, newNumbers);
                     else
-                        qln_shiftPoints(&surface->uDir, u, surface->points, /*step=*/1, /*count=*/nbV,
-                                        /*rowStep=*/nbU, newNumbers);
+                        qln_shiftStart(&surface->uDir, u, surface->points, /*step=*/1, /*count=*/nbV,
+                                       /*rowStep=*/nbU, newNumbers);
                 });
             return 0;
         });

@@ -73,7 +73,7 @@ static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_El
         if (const int status =
                 qln_elementOfKind(scene, lamp, VN_CHAP_LIGHTS, "QLN_relation: Element is not a Light", &elem))
             return status;
-        return vn_lightChooseModel(vn_lightOf(elem), lit, isListed)
+        return vn_lightSetListed(vn_lightOf(elem), lit, isListed)
                    ? 0
                    : VN_error(VN_ERR_ERROR, "QLN_relation: The Light is not selective");
     });

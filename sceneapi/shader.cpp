@@ -254,7 +254,7 @@ int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, con
                           if (const int status = findValue(instance, name, &value, &index))
                               return status;
 
-                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + qln_curveChapters,
+                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + qln_curveChapterOffset,
                                        /*elemid=*/-1, index);
                           if (value->type != VN_CUSTOM_FLOAT && value->type != VN_CUSTOM_COLOUR)
                               return VN_error(VN_ERR_SYMBOL_TYPE, function, name);
@@ -279,7 +279,7 @@ int QLN_mrshaderFcurveGet(const QLN_Scene *scene, const QLN_Elem *shader, const 
                           int index;
                           if (const int status = findValue(instance, name, &value, &index))
                               return status;
-                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + qln_curveChapters,
+                          QLN_elemInit(fcurve, scene->dictIndex, shader->chapid + qln_curveChapterOffset,
                                        value->fcv[index % qln_curvesOfValue] ? shader->elemid : -1, index);
                           return 0;
                       });

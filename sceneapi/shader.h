@@ -54,7 +54,7 @@ int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **el
 // ---- The curves of a shader's parameters. Each value has four slots, for the components of a colour; other values use
 // the first. The handle's `groupid` is the number of the slot: 4 x place of the value + slot
 
-constexpr int qln_curveChapters = 180; // handles of a shader's curves have its chapter plus this
+constexpr int qln_curveChapterOffset = 180; // handles of a shader's curves have its chapter plus this
 constexpr int qln_curvesOfValue = 4;
 
 // Checks whatever the verification flags say

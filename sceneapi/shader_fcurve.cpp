@@ -45,7 +45,7 @@ int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
 static QLN_Elem shaderOf(const QLN_Elem *fcurve)
 {
     QLN_Elem shader = *fcurve;
-    shader.chapid -= qln_curveChapters;
+    shader.chapid -= qln_curveChapterOffset;
     return shader;
 }
 

@@ -91,7 +91,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
         const std::string pictureName =
             texture->anim == VN_T2D_SCRIPT
                 ? name
-                : vn_ownPicture(name, texture->anim == VN_T2D_NUMBERED, vn_currentDict()->db);
+                : vn_pictureInOwnFormat(name, texture->anim == VN_T2D_NUMBERED, vn_currentDict()->db);
         if (pictureName.empty() && *name)
             return VN_error(QLN_ERR_PICTURE, "QLN_texture2DSetPicName(): The picture can't be taken");
 
@@ -185,7 +185,7 @@ int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element)
         if (!texture)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for Texture2D allocation");
 
-        if (const int status = qln_enterScene(scene, texture, VN_GRAF_TEXTURE2D, "t2d", element))
+        if (const int status = qln_addToScene(scene, texture, VN_GRAF_TEXTURE2D, "t2d", element))
             return status;
         VN_updTxt2dEffects(texture);
         return 0;

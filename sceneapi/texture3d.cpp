@@ -23,6 +23,6 @@ int QLN_texture3DCreate(const QLN_Scene *scene, QLN_Elem *element)
         if (!texture)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for Texture3D allocation");
         VN_updTxt3dTurb(texture);
-        return qln_enterScene(scene, texture, VN_GRAF_TEXTURE3D, "t3d", element);
+        return qln_addToScene(scene, texture, VN_GRAF_TEXTURE3D, "t3d", element);
     });
 }

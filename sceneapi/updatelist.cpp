@@ -187,7 +187,7 @@ int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
         // place meanwhile.
         VN_UpdList &current = vn_currentDict()->updList;
         std::swap(current, *list);
-        vn_updListUpdateInSequence(&current, seconds);
+        vn_updListUpdateAsInSequence(&current, seconds);
         std::swap(current, *list);
         return 0;
     });

@@ -24,7 +24,7 @@ int qln_pointInRecord(const void *geometry, VN_ModelType type, int point)
     return point % patch->uNbPoints * patch->vNbPoints + point / patch->uNbPoints;
 }
 
-int qln_pointOfRecord(const void *geometry, VN_ModelType type, int index)
+int qln_pointFromRecord(const void *geometry, VN_ModelType type, int index)
 {
     if (type != VN_MODELTYPE_PATCH)
         return index;
@@ -41,7 +41,7 @@ static void eachPoint(void *geometry, VN_ModelType type, int count, Work work)
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i) {
         const vn_BlendPoints points(geometry, type, i);
         for (int index = 0; index < points.count(); ++index) {
-            const int number = qln_pointOfRecord(geometry, type, before + index);
+            const int number = qln_pointFromRecord(geometry, type, before + index);
             if (number < count)
                 work(points, index, number);
         }

@@ -54,7 +54,7 @@ int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element);
 // The record of a patch has its points along V first. These convert a point's number in the scene API to that in the
 // record, and back; for other geometries both are equal
 int qln_pointInRecord(const void *geometry, VN_ModelType type, int point);
-int qln_pointOfRecord(const void *geometry, VN_ModelType type, int index);
+int qln_pointFromRecord(const void *geometry, VN_ModelType type, int index);
 
 int qln_modelGetVertices(__VN_Model *model, VN_GeomType which, int index, int count, QLN_DVector *vertices);
 int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int count,

@@ -116,7 +116,7 @@ struct Scene {
             if (model && !model->father)
                 roots.push_back(model);
             list.elems[i]->data = nullptr;
-            list.elems[i]->isNew = VN_ELEM_ENTERED;
+            list.elems[i]->isNew = VN_ELEM_LOADING;
         }
         for (__VN_Model *model : roots)
             VN_modelDispose(&model, VN_WITHOUT_BROTHERS);

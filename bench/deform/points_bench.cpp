@@ -106,7 +106,8 @@ static void Clusters(benchmark::State &state)
     if (!scene.model->klusters) {
         for (int i = 0; i < scene.mesh()->nbVertices; ++i)
             scene.mesh()->vertices[i].flags = i % 2;
-        vn_klusterSetFromTagged(scene.model, VN_klusterAddToList(scene.model, strdup("half"), /*enlist=*/1));
+        vn_klusterSetFromTagged(scene.model,
+                                VN_klusterAddToList(scene.model, strdup("half"), /*makesElement=*/1));
         for (int frame : {1, 11, 21}) {
             VN_frameCurrent = frame;
             vn_clusterAddKey(scene.model);

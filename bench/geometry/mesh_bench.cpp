@@ -65,7 +65,7 @@ static void LinkMesh(benchmark::State &state)
     VN_Mesh *mesh = Make(int(state.range(0)));
     for (auto _ : state) {
         state.PauseTiming();
-        vn_meshUnlink(mesh);
+        vn_meshFreeLinks(mesh);
         state.ResumeTiming();
         VN_meshUpdate(mesh);
     }

@@ -30,7 +30,7 @@ static void solid(benchmark::State &state,
     VN_Mesh *mesh = build(profile, &tooMany);
     for (auto _ : state)
         if (linkOnly) {
-            vn_meshUnlink(mesh);
+            vn_meshFreeLinks(mesh);
             VN_meshUpdate(mesh);
         } else {
             VN_meshDispose(&mesh);

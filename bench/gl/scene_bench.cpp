@@ -191,7 +191,7 @@ void showOnDisplay(benchmark::State &state)
     prefposition(0, getgdesc(GD_XPMAX) - 1, 0, getgdesc(GD_YPMAX) - 1);
     noborder();
     winopen("");
-    everypixel();
+    finepixels();
     RGBmode();
     doublebuffer();
     gconfig();

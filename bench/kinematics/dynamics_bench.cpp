@@ -34,7 +34,7 @@ class Boxes
         }
         VN_Vector down = {1, -910, 1}; // the Y scaling of a gravity is its strength
         gravity = VN_modelAllocate("gravity");
-        VN_modelSetScaling(gravity, &down, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(gravity, &down, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         for (__VN_Model *body : bodies)
             VN_conslistAddConstraint(body,
                                      VN_conslistConstrAllocate(VN_DYNCONS_GRAVITY, /*priority=*/-1, gravity),
@@ -55,7 +55,7 @@ class Boxes
     {
         __VN_Model *model = VN_modelAllocate("box");
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_modelComputeBounding(model);
         all.push_back(model);
         return model;

@@ -61,7 +61,7 @@ static void ParentOneByOne(benchmark::State &state)
         __VN_GrafNode *root = scene->add(), *father = root;
         for (int i = 1; i < count; ++i) {
             __VN_GrafNode *node = scene->add();
-            VN_modelCreateParent(father, node, VN_LEAVE_FATHER);
+            VN_modelCreateParent(father, node, VN_KEEP_SELECTION);
             father = i % depth == 0 ? root : node;
         }
         state.PauseTiming();

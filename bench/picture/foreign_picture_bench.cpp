@@ -38,7 +38,7 @@ const VN_Picture &frame()
                    side,
                    /*ratio=*/1,
                    VN_FIELD_BOTH,
-                   /*pad=*/0,
+                   /*renderMark=*/0,
                    planes[0].data(),
                    planes[1].data(),
                    planes[2].data(),

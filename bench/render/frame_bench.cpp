@@ -150,8 +150,8 @@ class HillyScene
             const VN_Vector position = {30 * (float(i % side) / float(side) - 0.5f), 2,
                                         30 * (float(i / side) / float(side) - 0.5f)};
             const VN_Vector size = {30 / float(side), 1, 30 / float(side)};
-            VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetScaling(model, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         }
     }
 
@@ -170,7 +170,7 @@ class HillyScene
     {
         for (size_t i = 0; i < models.size(); i += step) {
             const VN_Vector position = {0, height, 0};
-            VN_modelSetTranslation(models[i], &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(models[i], &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         }
     }
     std::chrono::duration<double> loading = {}; // time spent on loading models from files
@@ -287,7 +287,7 @@ class HillyScene
 };
 
 // The scene for these arguments. Only one is kept, since large scenes take gigabytes.
-HillyScene &sceneFor(const benchmark::State &state)
+HillyScene &setUpScene(const benchmark::State &state)
 {
     static std::unique_ptr<HillyScene> scene;
     static int64_t triangles = 0, rays = 0;
@@ -302,7 +302,7 @@ HillyScene &sceneFor(const benchmark::State &state)
 
 void Frame(benchmark::State &state)
 {
-    sceneFor(state);
+    setUpScene(state);
     for (auto _ : state)
         VN_sequenceRender();
     rusage usage;
@@ -313,7 +313,7 @@ void Frame(benchmark::State &state)
 // Successive frames in which only the camera moves
 void Flight(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     int frame = 0;
     const auto renderNext = [&] {
         scene.lookFrom({0.3f * float(frame % 16), 14 - 0.5f * float(frame % 16), 22});
@@ -442,7 +442,7 @@ void Memory(benchmark::State &state)
 
 void Prepare(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     for (auto _ : state) {
         scene.prepare();
         state.PauseTiming();
@@ -453,7 +453,7 @@ void Prepare(benchmark::State &state)
 
 void BinForRays(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     scene.prepare();
     for (auto _ : state)
         vn_binTracedTriangles();
@@ -462,7 +462,7 @@ void BinForRays(benchmark::State &state)
 
 void Sample(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     scene.prepare();
     for (auto _ : state)
         vn_samplePicture(/*adaptive=*/true, [](VN_RGBAZO *, int) {});
@@ -472,7 +472,7 @@ void Sample(benchmark::State &state)
 // The scene drawn as lines. There are one and a half edges for each triangle
 void HiddenLines(benchmark::State &state)
 {
-    sceneFor(state);
+    setUpScene(state);
     const std::string file = std::string(VN_picturePath) + "/lines";
     for (auto _ : state)
         VN_hiddenRefresh(file.c_str(), /*display=*/0, /*wait=*/0, /*allEdges=*/1);
@@ -481,7 +481,7 @@ void HiddenLines(benchmark::State &state)
 // Single rays, on one core
 void Rays(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     scene.prepare();
     unsigned at = 1;
     for (auto _ : state) {
@@ -501,7 +501,7 @@ void Rays(benchmark::State &state)
 // Bundles of rays through neighbouring pixels, as the sampler sends them; on one core
 void BundledRays(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     scene.prepare();
     const VN_FrameState &frame = VN_database;
     int pixel = 0;
@@ -527,7 +527,7 @@ void BundledRays(benchmark::State &state)
 // Bundles of shadow rays from neighbouring points of the ground to the light; on one core
 void ShadowRays(benchmark::State &state)
 {
-    HillyScene &scene = sceneFor(state);
+    HillyScene &scene = setUpScene(state);
     scene.prepare();
     const VN_FrameState &frame = VN_database;
     std::vector<vn_LightRays> bundles(1);

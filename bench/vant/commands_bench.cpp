@@ -165,7 +165,7 @@ static const std::vector<Command> &commands()
     return all;
 }
 
-static double secondsOf(const std::function<void()> &work)
+static double runTimed(const std::function<void()> &work)
 {
     const std::clock_t begin = std::clock();
     vn_historyBeginCommand("");
@@ -184,17 +184,17 @@ static void Run(benchmark::State &state)
     VN_glbDuplic.nbCopies = 1;
     for (auto _ : state) {
         fillWithCubes(int(state.range(1)), Scene(state.range(2)));
-        secondsOf([] {}); // else the first command would pay for the refresh of a new scene
+        runTimed([] {}); // else the first command would pay for the refresh of a new scene
         double done = 1e9, undone = 1e9, doneAgain = 1e9;
         for (int round = 0; round < 3; ++round) { // the fastest counts: other programs disturb the others
             simulatePresses(command.answer);
-            done = std::min(done, secondsOf(command.run));
+            done = std::min(done, runTimed(command.run));
             const int steps = vn_historySteps();
-            undone = std::min(undone, secondsOf(vn_historyUndoCommand));
-            doneAgain = std::min(doneAgain, secondsOf(vn_historyRedoCommand));
+            undone = std::min(undone, runTimed(vn_historyUndoCommand));
+            doneAgain = std::min(doneAgain, runTimed(vn_historyRedoCommand));
             if (steps != 1 || vn_historySteps() != 1)
                 return state.SkipWithError("it did nothing");
-            secondsOf(vn_historyUndoCommand);
+            runTimed(vn_historyUndoCommand);
         }
         state.counters["undo"] = undone;
         state.counters["redo"] = doneAgain;

@@ -45,7 +45,7 @@
 #include "tests/built.h"
 #include "vant/application.h"
 
-static int present = 0; // which scene `fill` made last; 0: another scene
+static int lastFill = 0; // which scene `fill` made last; 0: another scene
 
 // A grid whose corners lie in one block of memory, as in meshes that are read from files. Copying a mesh does that.
 static VN_Mesh *gridAsRead(int segments)
@@ -58,9 +58,9 @@ static VN_Mesh *gridAsRead(int segments)
 // Balls in rows, each of so many segments round; a count of 1 gives a grid. Returns false if the resources are missing
 static bool fill(int count, int segments)
 {
-    if (!isEditorOpen() || present == count * 10000 + segments)
+    if (!isEditorOpen() || lastFill == count * 10000 + segments)
         return isEditorOpen();
-    present = count * 10000 + segments;
+    lastFill = count * 10000 + segments;
     VN_nbPolMax = 1 << 20;
     VN_sceneDeleteAllNotInHistory(); // frees the models, too: a million polygons take a gigabyte
     vn_historyEndOfScene(VN_procData->dictIndex);
@@ -95,7 +95,7 @@ static __VN_GrafNode *someModel(int number)
 static void selectOnly(__VN_GrafNode *node)
 {
     VN_graflistUnselectAll(vn_currentGrafList());
-    VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+    VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
 }
 
 // Refreshes the views, as the program does before it waits for the user
@@ -134,7 +134,7 @@ static void FirstClick(benchmark::State &state)
     for (auto _ : state) {
         state.PauseTiming();
         VN_mdlPers->camera->position.x += 0.001f;
-        vn_refreshAll();
+        vn_refreshContents();
         refreshAsTheProgram();
         state.ResumeTiming();
         selectOnly(someModel(number++ % std::max(int(state.range(0)), 2)));
@@ -202,7 +202,7 @@ static bool loadDemo()
 // Turns the view of the demo scene, which fills the whole area
 static void TurnDemo(benchmark::State &state)
 {
-    present = 0;
+    lastFill = 0;
     if (!isEditorOpen() || !loadDemo())
         return state.SkipWithError("the resources or the demo aren't there");
     VN_windowSetPerspectiveActive();
@@ -250,7 +250,7 @@ static void addModel(VN_ModelType type, void *definition, int number)
 // Turns a view of a thousand copies of each surface and curve of the demo, drawn as lines
 static void TurnCurved(benchmark::State &state)
 {
-    present = 0;
+    lastFill = 0;
     if (!isEditorOpen() || !loadDemo())
         return state.SkipWithError("the resources or the demo aren't there");
     std::vector<const __VN_Model *> patterns;
@@ -279,7 +279,7 @@ BENCHMARK(TurnCurved)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProc
 
 static void moveSelected()
 {
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, '\0');
+    VN_doTrans(&VN_template.views[0], VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, '\0');
 }
 
 static void DragModel(benchmark::State &state)
@@ -296,7 +296,7 @@ static void Undo(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     selectOnly(someModel(0));
     const VN_Vector offset = {1, 0, 0};
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, /*centre=*/0, &offset, '+');
+    VN_doTrans(&VN_template.views[0], VN_ONLY_X, /*centre=*/0, &offset, '+');
     int redo = 0;
     for (auto _ : state) {
         asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
@@ -310,12 +310,12 @@ static void MoveBesideLarge(benchmark::State &state)
 {
     if (!fill(1, 1414))
         return state.SkipWithError("the resources aren't there");
-    present = 0;
+    lastFill = 0;
     addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 4, 8), 0);
     selectOnly(someModel(0)); // the ball, since the newest model comes first
     const VN_Vector offset = {0.01f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, /*centre=*/0, &offset, '+'); });
+        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_ONLY_X, /*centre=*/0, &offset, '+'); });
         refreshAsTheProgram();
     }
 }
@@ -336,14 +336,14 @@ static __VN_GrafNode *fillLarge(bool shaded)
     constexpr int BALLS = 60;
     if (!fill(1, ACROSS))
         return nullptr;
-    present = 0;
+    lastFill = 0;
     __VN_GrafNode *large = someModel(0);
     for (int i = 0; i < BALLS; ++i)
         addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 8, 12), i);
     VN_dispModeToggle(VN_mdlPers, shaded ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE);
     VN_shwTag = 1;
     selectOnly(large);
-    vn_refreshAll();
+    vn_refreshContents();
     refreshAsTheProgram();
     return large;
 }
@@ -368,7 +368,7 @@ static void look(float by, float across)
         camera.interest.x += across;
         camera.position.x += across;
     }
-    vn_refreshAll();
+    vn_refreshContents();
     refreshAsTheProgram();
 }
 
@@ -406,7 +406,7 @@ static void DragPoints(benchmark::State &state)
             const double before = irix::now();
             asCommand([&] {
                 isDragged &= dragOnce(&VN_template.views[0], passes, FARTHEST, [] {
-                    VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*typed=*/nullptr, '\0');
+                    VN_tagTrans(&VN_template.views[0], VN_ALL_AXES, /*typed=*/nullptr, '\0');
                 });
             });
             refreshAsTheProgram();
@@ -441,7 +441,7 @@ static void FirstDrag(benchmark::State &state)
         state.ResumeTiming();
         asCommand([&] {
             isDragged &= dragOnce(&VN_template.views[0], /*passes=*/1, 2, [] {
-                VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, /*typed=*/nullptr, '\0');
+                VN_tagTrans(&VN_template.views[0], VN_ALL_AXES, /*typed=*/nullptr, '\0');
             });
         });
         refreshAsTheProgram();
@@ -464,7 +464,7 @@ static void UndoPoints(benchmark::State &state)
     tag(mesh, int(state.range(0)));
     asCommand([&] {
         const VN_Vector offset = {0.1f, 0, 0};
-        VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+');
+        VN_tagTrans(&VN_template.views[0], VN_ONLY_X, &offset, '+');
     });
     refreshAsTheProgram();
     int redo = 0;
@@ -540,7 +540,7 @@ static void MoveAllPoints(benchmark::State &state)
     refreshAsTheProgram();
     const VN_Vector offset = {0.1f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+'); });
+        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_ONLY_X, &offset, '+'); });
         refreshAsTheProgram();
     }
 }
@@ -640,7 +640,7 @@ static void FirstShaded(benchmark::State &state)
 {
     if (!isEditorOpen())
         return state.SkipWithError("the resources aren't there");
-    present = 0;
+    lastFill = 0;
     VN_graflistClear(vn_currentGrafList());
     addHills(int(state.range(0)), int(state.range(1)), sand());
     const ShadedAlone view;
@@ -668,7 +668,7 @@ static void PlaySkin(benchmark::State &state)
     constexpr int FRAMES = 25;
     if (!isEditorOpen())
         return state.SkipWithError("the resources aren't there");
-    present = 0;
+    lastFill = 0;
     VN_graflistClear(vn_currentGrafList());
     setFrames(FRAMES);
     addBendingSkin(FRAMES);

@@ -99,7 +99,7 @@ int VN_text3dSetParam(int fcvType, __VN_Texture3D *texture, VN_AttributeValue *v
 int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
 int VN_sceneSetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
 
-// display: VN_LINETYPE_SHOWN, else hidden; branch: also for all models below that have nodes
+// display: VN_NODE_SHOWN, else hidden; branch: also for all models below that have nodes
 void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch);
 void VN_modelPropagateMatteParam(__VN_Model *model, float matte); // for the whole branch
 

@@ -116,7 +116,7 @@ bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeR
 
 // ---- Items
 
-static vn_DopeRelation *relationOf(vn_DopeItem *item, int id, int chapter, int elem)
+static vn_DopeRelation *findOrAddRelation(vn_DopeItem *item, int id, int chapter, int elem)
 {
     for (vn_DopeRelation &relation : item->relations)
         if (relation.id == id && relation.chapter == chapter && relation.elem == elem)
@@ -169,8 +169,8 @@ static void findRelations(vn_DopeItem *item, const __VN_Elem *elem)
 {
     eachShownRelation(elem, [&](const VN_ARelation &rel) {
         if (!vn_dopeIsPart(rel.id))
-            return addCurve(relationOf(item, rel.id, item->chapter, item->elem), rel);
-        vn_DopeRelation *relation = relationOf(item, rel.id, rel.chapter, rel.elem);
+            return addCurve(findOrAddRelation(item, rel.id, item->chapter, item->elem), rel);
+        vn_DopeRelation *relation = findOrAddRelation(item, rel.id, rel.chapter, rel.elem);
         eachShownRelation(vn_dopeElem(rel.chapter, rel.elem), [&](const VN_ARelation &ofPart) {
             if (ofPart.chapter == chapters::animation)
                 addCurve(relation, ofPart);
@@ -281,7 +281,7 @@ class Builder
                 if (!vn_dopeIsPart(relation.id))
                     ids.insert(relation.id);
         for (const int id : ids)
-            relationOf(head, id, head->chapter, head->elem);
+            findOrAddRelation(head, id, head->chapter, head->elem);
         sortRelations(head);
     }
 

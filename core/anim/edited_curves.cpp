@@ -127,7 +127,7 @@ static void addCurve(fcurve *fcv, int colour, bool select)
         VN_fcvSnapshot(fcv); // to `aux`, which VN_fcvFreeze frees
     node->colour = colour + VN_select7WM;
     if (select && !VN_scngl->multiSelect && fcv->shown)
-        VN_selectGrafnode(VN_scngl, node, VN_SELECT_NODE);
+        VN_selectGrafnode(VN_scngl, node, VN_ONLY_NODE);
     addScanner();
 }
 

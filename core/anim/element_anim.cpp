@@ -196,7 +196,7 @@ struct TimeChange {
                                  pivot, end, offset, scale);
         vn_anyCurve(dict, elem, [&](fcurve *curve) { // switches of relations are in no chapter's table
             if (curve->type == VN_FCV_ACTIVATION_CURVE)
-                onCurve()(curve);
+                curveWork()(curve);
             return false;
         });
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
@@ -204,11 +204,11 @@ struct TimeChange {
                                           ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
                                           : nullptr;
             if (shader && shader->data && visited.insert(shader).second)
-                vn_eachCurveOfShader(vn_shaderOf(shader), onCurve());
+                vn_eachCurveOfShader(vn_shaderOf(shader), curveWork());
         }
     }
 
-    vn_CurveWork onCurve() const
+    vn_CurveWork curveWork() const
     {
         return [this](fcurve *curve) { vn_fcurveOffsetAndScale(curve, start, pivot, end, offset, scale); };
     }
@@ -240,7 +240,7 @@ static void stretchNode(__VN_GrafNode *node, TimeChange &change)
         if (const __VN_Elem *wave = vn_elementOf(link->wave))
             change.moveWave(wave);
     if (model && model->role == VN_ALGO_CUS_ICON)
-        vn_eachCurveOfIcon(model, change.onCurve());
+        vn_eachCurveOfIcon(model, change.curveWork());
 }
 
 std::vector<__VN_Elem *> vn_elemsOfSelection()
@@ -258,7 +258,7 @@ static void stretchAll(VN_ElemDict *dict, TimeChange &change)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
         change.moveTrajectory(elem);
-    const vn_CurveWork work = change.onCurve();
+    const vn_CurveWork work = change.curveWork();
     std::unordered_set<const fcurve *> visited;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {

@@ -225,7 +225,7 @@ void vn_exprKeepShown();
 VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessInfo &access = {},
                        const char *customName = nullptr);
 void vn_exprSetUsersValues(VN_UpdList *list); // before the list is evaluated
-void vn_exprRecordShown(VN_UpdList *list);    // after the list was evaluated
+void vn_exprNoteShown(VN_UpdList *list);      // after the list was evaluated
 // Before these nodes of the list, in their order, are evaluated once more
 void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes);
 

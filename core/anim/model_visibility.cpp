@@ -14,7 +14,7 @@
 
 enum { SHOWN = 2, HIDDEN_MATTE = 0x80, SHOWN_MATTE = 0x100 }; // bits of __VN_Elem::dispState
 
-int vn_elemFourStates(const __VN_Elem *elem)
+int vn_elemMatteState(const __VN_Elem *elem)
 {
     if (!(elem->dispState & SHOWN))
         return VN_MATTE_HIDDEN;
@@ -41,7 +41,7 @@ static void setShown(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, bo
 
 void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch)
 {
-    const bool shown = display == VN_LINETYPE_SHOWN;
+    const bool shown = display == VN_NODE_SHOWN;
     if (!branch) {
         setShown(node, model, elem, shown);
         return;
@@ -70,7 +70,7 @@ bool vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
 {
     if (VN_useHiddenForMatte) {
         const __VN_Elem *elem = vn_elementOf(model);
-        value->value.f = elem ? float(vn_elemFourStates(elem)) : 0;
+        value->value.f = elem ? float(vn_elemMatteState(elem)) : 0;
     } else {
         const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
         value->value.f = node && node->display == VN_SHOW_VISIBLE;
@@ -86,7 +86,7 @@ bool vn_modelSetVisible(__VN_Model *model, float value, bool branch)
         return true;
 
     const bool shown = VN_useHiddenForMatte ? value >= 0.5f : value == 1.0f;
-    VN_modelSetHiddenParam(node, model, elem, shown ? VN_LINETYPE_SHOWN : VN_LINETYPE_HIDDEN, branch);
+    VN_modelSetHiddenParam(node, model, elem, shown ? VN_NODE_SHOWN : VN_NODE_HIDDEN, branch);
     if (VN_useHiddenForMatte)
         vn_elemSetMatte(elem, value);
     return true;

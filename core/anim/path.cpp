@@ -144,7 +144,7 @@ void vn_placeAt(const VN_PathItem &item, const VN_Vector &position)
         *item.position = position;
 }
 
-bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *position)
+bool vn_findPlaceOnPath(const VN_PathItem &item, float percentage, VN_Vector *position)
 {
     float distance;
     if (!vn_pathPointAt(*item.path, item.model, percentage, &distance, position))
@@ -202,7 +202,7 @@ __VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type)
 // evaluated first.
 static constexpr int rules[] = {1, 2};
 
-static void relate(const VN_PathItem &item, __VN_Model *path)
+static void setRelatedPath(const VN_PathItem &item, __VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int relid = item.kind->path;
@@ -230,7 +230,7 @@ void VN_pathElementSet(void *record, VN_GrafType type, __VN_Model *path)
 {
     const VN_PathItem item = vn_pathItem(record, type);
     if (item && path)
-        relate(item, path);
+        setRelatedPath(item, path);
 }
 
 void VN_pathElementRelax(void *record, VN_GrafType type)
@@ -240,7 +240,7 @@ void VN_pathElementRelax(void *record, VN_GrafType type)
         return;
 
     vn_pathItemRemoveCurves(item, item.kind->path);
-    relate(item, nullptr);
+    setRelatedPath(item, nullptr);
 }
 
 void vn_itemSetPath(void *record, VN_GrafType type, __VN_Model *path)
@@ -250,7 +250,7 @@ void vn_itemSetPath(void *record, VN_GrafType type, __VN_Model *path)
         return;
 
     *item.path = path;
-    relate(item, path);
+    setRelatedPath(item, path);
 }
 
 // --- new paths

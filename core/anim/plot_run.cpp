@@ -46,7 +46,7 @@ bool VN_PlotRun::evaluate(float frame, float first, float last)
     if (!dict || vn_user().wantsToStop())
         return false;
 
-    if (VN_glbAnim.imageLock)
+    if (VN_glbAnim.wholeFramesOnly)
         frame = truncf(frame);
     VN_frameCurrent = int(frame);
     VN_updListUpdate(&dict->updList, frame / VN_frameRate);

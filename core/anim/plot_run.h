@@ -24,7 +24,7 @@ class VN_PlotRun
 
   private:
     const vn_AlwaysEvaluated evaluated;
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
 };
 
 // The frames of the whole film, not only of the part that is played now, including those of all keys

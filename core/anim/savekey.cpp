@@ -94,7 +94,7 @@ void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value, in
     if (!record)
         return;
     // A key has fewer digits than the time of a sun, so the same time isn't written back.
-    if (target->field.type != vn_FieldType::Int64 || vn_curveValue(*target, record) != value)
+    if (target->field.type != vn_FieldType::Int64 || vn_valueForCurve(*target, record) != value)
         vn_curveStore(*target, record, value);
     target->table->changed(target->row, record);
 }
@@ -107,7 +107,7 @@ static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvTyp
     if (!target)
         return;
     if (const void *record = target->table->recordOf(object))
-        vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record), VN_frameCurrent);
+        vn_keyParameter(elem, object, fcvType, vn_valueForCurve(*target, record), VN_frameCurrent);
 }
 
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes)
@@ -130,7 +130,7 @@ float vn_keyOfVisibility(const __VN_GrafNode *node)
     return node && node->display == VN_SHOW_VISIBLE ? 1.0f : 0.0f;
 }
 
-void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time)
+void VN_relationRemoveKeys(__VN_Elem *elem, int relation, float time)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!elem || !dict)

@@ -27,7 +27,7 @@ fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation);
 
 // Removes the keys of all curves of the relation within 0.01 s of `time`, which is in seconds. Curves without keys are
 // removed too
-void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time);
+void VN_relationRemoveKeys(__VN_Elem *elem, int relation, float time);
 
 // ---- Models
 

@@ -89,7 +89,7 @@ static bool isOfModel(const VN_UpdNode &node)
 
 // The list for a single model has few others, whose indexes are mostly close, so only the range from the first to the
 // last is allocated.
-static void makeModels(const VN_UpdList *list, VN_UpdIndex *index)
+static void makeModelEntries(const VN_UpdList *list, VN_UpdIndex *index)
 {
     int first = INT32_MAX, last = -1;
     for (int i = 0; i < list->count; ++i)
@@ -111,7 +111,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
 
     auto *index = list->index = new VN_UpdIndex;
     index->fatherMoved.resize(list->count);
-    makeModels(list, index);
+    makeModelEntries(list, index);
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
         if (vn_startsFromOwnPosition(node))
@@ -125,7 +125,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         VN_UpdModel *model = index->model(node.element);
         model->listed = true;
         if (node.relation == VN_UPD_MODEL_MATRICES)
-            model->matrices = i;
+            model->matricesNode = i;
         model->held |= node.relation == VN_REL_POSITION_CONSTRAINT;
     }
     return index;

@@ -37,7 +37,7 @@ struct VN_ChnTakeData {
 std::string vn_chnTakeFolder(const _vn_Chns &setup);              // the folder of all takes
 std::string vn_chnTakeName(int number);                           // "TAKE.0007"
 std::string vn_chnTakeFile(const std::string &driver, int index); // "mouse.00.chd"
-int vn_chnFreeTake(const std::string &folder, int first);         // number after the last take; -1: no folder
+int vn_chnNextTake(const std::string &folder, int first);         // number after the last take; -1: no folder
 bool vn_chnWriteTake(const std::string &path, const VN_ChnTakeData &take); // false: the reason is in errno
 bool vn_chnReadTake(const std::string &path, VN_ChnTakeData *take);        // false: it is no take; prints why
 int VN_cvtTakeFile(const char *path); // converts text to binary or back, to standard output; 0: refused

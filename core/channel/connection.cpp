@@ -157,7 +157,7 @@ bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel)
     return refersTo(vn_chnTarget(connection), channel) || vn_chnReads(connection, channel);
 }
 
-channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target)
+channel_item_strct *vn_chnFindConnection(_vn_Chns &setup, vn_ChnLeaf *target)
 {
     const auto match = std::ranges::find_if(
         setup.items, [=](const auto &item) { return vn_chnSameTarget(vn_chnTarget(item), target); });
@@ -166,7 +166,7 @@ channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target)
 
 bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection)
 {
-    if (vn_chnFindTarget(setup, vn_chnTarget(connection)))
+    if (vn_chnFindConnection(setup, vn_chnTarget(connection)))
         return false;
     setup.items.push_back(std::move(connection));
     return true;

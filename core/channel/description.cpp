@@ -77,7 +77,7 @@ bool vn_chnIsFileName(const std::string &name)
 
 // ---- Descriptions
 
-static std::string restOfLine(FILE *file)
+static std::string readRestOfLine(FILE *file)
 {
     std::string rest;
     for (int c; (c = getc(file)) != EOF && c != '\n';)
@@ -133,7 +133,7 @@ class Description
             return readType();
         if (keyword == "ERROR")
             return readError();
-        restOfLine(file); // a comment, or a keyword of another version
+        readRestOfLine(file); // a comment, or a keyword of another version
         return true;
     }
 
@@ -183,7 +183,7 @@ class Description
         int index;
         if (fscanf(file, "%d", &index) != 1)
             return false;
-        std::string text = restOfLine(file);
+        std::string text = readRestOfLine(file);
         if (isQuoted) {
             const size_t start = text.find('"');
             text = start == text.npos ? "" : text.substr(start + 1, text.find('"', start + 1) - start - 1);
@@ -231,7 +231,7 @@ static bool readFile(_vn_ChnDrv *driver, const std::string &path)
 
     char word[80] = "";
     while (fscanf(file.get(), "%79s", word) == 1 && word[0] == '#')
-        restOfLine(file.get());
+        readRestOfLine(file.get());
     if (std::string(word) != "CHANNEL_DRIVER")
         return refuse("Channel driver configuration file:\n%s\nhas an invalid ID", path);
     if (!readVersion(file.get()))

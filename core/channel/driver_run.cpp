@@ -83,7 +83,7 @@ bool DriverRun::makeArena()
 // ---- Start
 
 // The values of the driver's dialog, as a file for its standard input
-static int parametersOf(const _vn_ChnDrv &driver)
+static int openParameters(const _vn_ChnDrv &driver)
 {
     const int file = memfd_create("parameters", MFD_CLOEXEC);
     const std::string &text = driver.parameters;
@@ -93,7 +93,7 @@ static int parametersOf(const _vn_ChnDrv &driver)
 }
 
 // The same values in a file with a name, for a program that sends them to another machine
-std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int index) const
+std::string DriverRun::writeParameters(const _vn_ChnDrv &driver, int index) const
 {
     const std::string path = folder->path() + "/parameters." + std::to_string(index);
     const std::unique_ptr<FILE, int (*)(FILE *)> file(
@@ -175,7 +175,7 @@ bool DriverRun::start(int index)
                                              : broadcastPort(path, driver.remote == VN_CHN_LOCAL);
     constexpr int firstPort = 1125; // of drivers on other machines
     const std::string port = std::to_string(broadcast.value_or(firstPort + index));
-    const std::string parameters = parametersFile(driver, index);
+    const std::string parameters = writeParameters(driver, index);
     const std::string folderThere =
         (driver.remoteDirectory.empty() ? path.substr(0, path.rfind('/')) : driver.remoteDirectory) + "/";
     std::vector<const char *> arguments = {path.c_str(), "-VN_RUN"};
@@ -190,7 +190,7 @@ bool DriverRun::start(int index)
     else if (driver.remote == VN_CHN_BROADCAST)
         vn_printMessage(VN_SEVERITY_WARNING, "Driver %s isn't broadcast: it runs here", driver.name.c_str());
     arguments.push_back(nullptr);
-    const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    const int input = openParameters(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const bool hasStarted = program.process.start(
         arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
         {"VN_CHNL_ARENA_NAME=/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(arenaFile),

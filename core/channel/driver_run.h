@@ -44,7 +44,7 @@ class DriverRun
     bool start(int index);
     bool wasStarted(int index) const;
     std::string keptFile(int index) const;
-    std::string parametersFile(const _vn_ChnDrv &driver, int index) const;
+    std::string writeParameters(const _vn_ChnDrv &driver, int index) const;
     bool waitForStart(Program &program);
     bool waitForLock(Program &program); // false: the driver has failed, and the run goes on without it
     void giveUp(Program &program, const char *what);

@@ -54,7 +54,8 @@ vn_ChnLeaf *vn_chnTarget(const channel_item_strct &connection); // null before t
 bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b);
 bool vn_chnReads(const channel_item_strct &connection, vn_ChnRef channel); // driver -1: any driver
 bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel);  // reads or drives the channel
-channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target); // null: no connection drives it
+// Returns the connection that drives the target, or null
+channel_item_strct *vn_chnFindConnection(_vn_Chns &setup, vn_ChnLeaf *target);
 
 // Null: the formula has a fault; a message shows it
 VN_Expression *vn_chnParse(const std::string &text);

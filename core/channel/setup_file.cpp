@@ -158,7 +158,7 @@ class Reader
     {
         std::string_view first = word();
         while (first == "#") {
-            restOfLine();
+            readRestOfLine();
             first = word();
         }
         if (first != "CHANNELS") {
@@ -186,7 +186,7 @@ class Reader
             else if (bool *state = switchOf(keyword))
                 *state = readSwitch();
             else
-                restOfLine();
+                readRestOfLine();
         }
         setup.capture |= !setup.control; // never both off
         return std::move(setup);
@@ -202,7 +202,7 @@ class Reader
         return text.substr(start, position - start);
     }
 
-    std::string_view restOfLine()
+    std::string_view readRestOfLine()
     {
         const size_t start = position;
         position = std::min(text.find('\n', start), text.size());
@@ -212,12 +212,12 @@ class Reader
     // A name may contain blanks, or be missing.
     std::string_view nameInLine()
     {
-        const std::string_view rest = restOfLine();
+        const std::string_view rest = readRestOfLine();
         const size_t start = std::min(rest.find_first_not_of(" \t\r"), rest.size());
         return rest.substr(start, rest.find_last_not_of(" \t\r") + 1 - start);
     }
 
-    static bool isNumber(std::string digits, float *value)
+    static bool toNumber(std::string digits, float *value)
     {
         std::ranges::replace(digits, ',', '.'); // former versions wrote the decimal sign of the locale
         const char *end = digits.c_str();
@@ -227,7 +227,7 @@ class Reader
         *value = read;
         return true;
     }
-    bool number(float *value) { return isNumber(std::string(word()), value); }
+    bool number(float *value) { return toNumber(std::string(word()), value); }
 
     bool number(int *value)
     {
@@ -266,7 +266,7 @@ class Reader
     {
         setup.takeDirectory = word();
         setup.takeName = word();
-        setup.takeNumber = std::max(1, vn_chnFreeTake(vn_chnTakeFolder(setup), /*first=*/1));
+        setup.takeNumber = std::max(1, vn_chnNextTake(vn_chnTakeFolder(setup), /*first=*/1));
         setup.lastTake = setup.takeNumber > 1 ? setup.takeNumber - 1 : -1;
     }
 
@@ -304,7 +304,7 @@ class Reader
                                                                 : VN_CHN_SYNCED;
         const std::string frequency(word());
         driver->frequency = defaultFrequency; // for "DEFAULT"
-        isNumber(frequency, &driver->frequency);
+        toNumber(frequency, &driver->frequency);
         return !frequency.empty();
     }
 
@@ -338,7 +338,7 @@ class Reader
         driver.parameters = readParameters();
 
         if (version <= 2)
-            channels = updateName(&driver.name);
+            channels = renameAndCountChannels(&driver.name);
         driver.dofs.resize(size_t(channels));
         for (int i = 0; i < channels; ++i)
             driver.dofs[size_t(i)].name = "DOF" + std::to_string(i);
@@ -347,7 +347,7 @@ class Reader
     }
 
     // Replaces an old name. Returns the number of channels, which old files don't contain
-    static int updateName(std::string *name)
+    static int renameAndCountChannels(std::string *name)
     {
         for (const RenamedDriver &row : renamed)
             if (*name == row.formerName) {
@@ -394,7 +394,7 @@ class Reader
                 return;
         } else {
             connection.active = word() == "ON";
-            const std::string_view rest = restOfLine();
+            const std::string_view rest = readRestOfLine();
             const size_t start = rest.find('"'), end = rest.find('"', start + 1);
             if (start != rest.npos && end != rest.npos)
                 connection.text = rest.substr(start + 1, end - start - 1);
@@ -449,7 +449,7 @@ class Reader
             connection.calibrated = readSwitch();
             for (float &value : connection.calibration)
                 number(&value);
-            restOfLine();
+            readRestOfLine();
         }
     }
 

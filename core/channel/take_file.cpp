@@ -44,7 +44,7 @@ std::string vn_chnTakeFile(const std::string &driver, int index)
     return numbered(".%02d.chd", driver, index);
 }
 
-int vn_chnFreeTake(const std::string &folder, int first)
+int vn_chnNextTake(const std::string &folder, int first)
 {
     DIR *directory = opendir(folder.c_str());
     if (!directory)

@@ -38,7 +38,7 @@ VN_RelAnimBoolData *VN_animBoolAllocate()
 
 // ---- Materials
 
-__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode)
+__VN_Model *vn_booleanMaterialSource(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode)
 {
     return mode == VN_BOOLEAN_MATERIAL_MASTER ? first : mode == VN_BOOLEAN_MATERIAL_SLAVE ? second : operand;
 }
@@ -58,7 +58,9 @@ static std::vector<vn_Look> looksOfBoth(__VN_Model *first, __VN_Model *second, i
 std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits)
 {
     std::vector<vn_Look> looks = looksOfBoth(first, second, mode, inherits);
-    const auto isPlain = [](const vn_Look &look) { return !look.material && !look.painted && !look.filled; };
+    const auto isPlain = [](const vn_Look &look) {
+        return !look.material && !look.pictureOwner && !look.solidOwner;
+    };
     if (std::ranges::all_of(looks, isPlain))
         looks.clear();
     return looks;
@@ -264,7 +266,7 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
     if (data->carriesTextures) {
         for (BooleanOperand *operand : {&first, &second})
             operand->storeProjections(
-                vn_shownByBoolean(operand->model, first.model, second.model, data->materialMode));
+                vn_booleanMaterialSource(operand->model, first.model, second.model, data->materialMode));
     }
     if (VN_Mesh *mesh = computeResult(setup, first, second, data))
         vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);

@@ -15,5 +15,5 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
 // are on the part of the result that comes from `operand`. The second one returns all materials, those of the first
 // model before those of the second; none if both are without materials and textures. inherits false: leaves out
 // materials inherited from ancestors.
-__VN_Model *vn_shownByBoolean(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode);
+__VN_Model *vn_booleanMaterialSource(__VN_Model *operand, __VN_Model *first, __VN_Model *second, int mode);
 std::vector<vn_Look> vn_booleanLooks(__VN_Model *first, __VN_Model *second, int mode, bool inherits = true);

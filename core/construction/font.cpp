@@ -302,7 +302,7 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
             continue;
 
         addFirstChild(line, letter);
-        VN_modelSetTranslation(letter, &pen, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(letter, &pen, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_Vector min, max;
         VN_modelHierarchyBounding(letter, &min, &max);
         pen.x += max.x + gap;

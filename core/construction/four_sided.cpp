@@ -13,7 +13,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 
-static constexpr int MESSAGE = 67; // size of `message`, with the terminating zero
+static constexpr int MESSAGE_SIZE = 67; // size of `message`, with the terminating zero
 
 __VN_FourSidedData *VN_fourSidedDataAllocate()
 {
@@ -22,7 +22,7 @@ __VN_FourSidedData *VN_fourSidedDataAllocate()
 
 bool vn_fourSidedRefuse(char *message, const char *why)
 {
-    snprintf(message, MESSAGE, "%s", why);
+    snprintf(message, MESSAGE_SIZE, "%s", why);
     return false;
 }
 
@@ -67,7 +67,7 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float)
     if (std::any_of(curves, curves + 4, [=](const __VN_Model *curve) { return curve->type != kind; }))
         return deleteRelation(curves, "All 4 curves should be of one kind");
 
-    char message[MESSAGE] = "";
+    char message[MESSAGE_SIZE] = "";
     if (kind == VN_MODELTYPE_SPLINE) {
         const void *before = surface->data ? surface->data[0] : nullptr;
         if (!vn_createFourSidedPatch(curves, &surface, message))

@@ -100,7 +100,7 @@ static uint64_t givenNormalsOf(const VN_Mesh &mesh)
     vn_meshNeedLinks(&mesh);
     constexpr int batchSize = 4096;
     return vn_sumByBatch(mesh.nbVertices, batchSize,
-                         [&](int64_t i) { return size_t(vn_meshGivenNormals(&mesh, int(i), int(i) + 1)); })
+                         [&](int64_t i) { return size_t(vn_givenNormalsDigest(&mesh, int(i), int(i) + 1)); })
         .back();
 }
 

@@ -277,7 +277,7 @@ class PathExtrusion
         for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
             auto *polygon = static_cast<VN_Polygon *>(entry->data);
             MovingPolygon moving = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
-            if (!VN_glbDuplic.polyMerge) { // each polygon moves by itself, in a frame of its own
+            if (!VN_glbDuplic.keepsJoined) { // each polygon moves by itself, in a frame of its own
                 __VN_MeshListNode alone = {};
                 alone.data = polygon;
                 vn_meshGroupFrame(&alone, mesh, moving.frame.m);
@@ -382,7 +382,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     PathExtrusion pathExtrusion(mesh, path, Matrix(matrix) * Matrix(model->gmat).inverse(), steps,
                                 atPolygons != 0);
     const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_SELECTED);
-    Extrusion extrusion(mesh, chosen, /*single=*/!VN_glbDuplic.polyMerge);
+    Extrusion extrusion(mesh, chosen, /*single=*/!VN_glbDuplic.keepsJoined);
     const int64_t room =
         (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);
     const int asked = pathExtrusion.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));

@@ -84,7 +84,7 @@ static bool copyCorners(int what, const VN_Mesh *from, VN_Mesh *to)
         if (from->polygons[i].nbNodes != to->polygons[i].nbNodes)
             return false;
 
-    vn_meshNormalsChanged(to);
+    vn_meshChangedExceptNormals(to);
     for (int i = 0; i < from->nbPolygons; ++i)
         for (int k = 0; k < from->polygons[i].nbNodes; ++k) {
             const VN_Node &source = from->polygons[i].nodes[k];

@@ -12,7 +12,7 @@
 // Moves the selected polygons of a model, each group in its own frame.
 
 // Computes `change` relative to the frame: along its axes and about its centre.
-static void inFrame(const float frame[4][4], const float change[4][4], float out[4][4])
+static void changeInFrame(const float frame[4][4], const float change[4][4], float out[4][4])
 {
     float inverse[4][4];
     VN_matrixInverse(frame, inverse);
@@ -43,14 +43,14 @@ static void groupRotation(const __VN_Model *model, __VN_Grafport *view, const fl
         return VN_matrixRotationReferTag(view, &angles, model->gmat, out);
     float rotation[4][4];
     VN_matrixXyzRotation(&angles, rotation);
-    inFrame(frame, rotation, out);
+    changeInFrame(frame, rotation, out);
 }
 
 static void groupScaling(const float frame[4][4], const VN_Vector &factors, float out[4][4])
 {
     float scaling[4][4];
     VN_matrixScaling(&factors, scaling);
-    inFrame(frame, scaling, out);
+    changeInFrame(frame, scaling, out);
 }
 
 void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind, VN_Vector value,

@@ -61,7 +61,7 @@ static void dropBorder(PatchBorder &side, const char *refusal)
     int *map = VN_indexModifAllocate(side.model, VN_IMODIF_IDENTITY);
     if (VN_patchDeleteRow(side.patch, side.index(/*row=*/0, 0),
                           side.alongV ? VN_PATCH_ALONG_U : VN_PATCH_ALONG_V, map))
-        return vn_indexClustersPropagate(side.model, &map);
+        return vn_renumberOnlyClusters(side.model, &map);
     VN_indexModifFree(&map);
     VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
 }
@@ -170,8 +170,8 @@ VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int 
     VN_Patch *merged = join(a, b, type == VN_SPLINETYPE_BEZIER ? 2 : 0,
                             hasOuterRows ? std::clamp(overlap, 0, most) : 0, std::clamp(weight, 0.0f, 1.0f));
     if (merged) {
-        vn_indexClustersPropagate(a.model, &a.map);
-        vn_indexClustersPropagate(b.model, &b.map);
+        vn_renumberOnlyClusters(a.model, &a.map);
+        vn_renumberOnlyClusters(b.model, &b.map);
     }
     return merged;
 }

@@ -172,7 +172,7 @@ static void shift(VN_ModelType type, void *source, void *geometry, int countU, i
     updateMovedPoints(type, geometry);
 }
 
-void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, int *table)
+void vn_shiftStart(VN_ModelType type, void *geometry, int countU, int countV, int *table)
 {
     const std::vector<int> order = shiftedOrder(type, geometry, countU, countV);
     for (size_t i = 0; table && i < order.size(); ++i)

@@ -9,7 +9,7 @@ struct __VN_Model;
 // shape; the other shapes follow by a table of the new numbers.
 
 // Shifts the start of any geometry. table: receives the new number of each point; may be null.
-void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, int *table);
+void vn_shiftStart(VN_ModelType type, void *geometry, int countU, int countV, int *table);
 
 // A copy of the current shape, from which VN_modelShift starts if `fromCurrent` is 0, so that the shifts of a preview
 // don't add up. The code that sets it frees it.

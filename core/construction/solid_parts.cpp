@@ -244,7 +244,7 @@ static void addPart(__VN_Model *father, __VN_Model *part)
     if (VN_hrchCpst)
         VN_modelCopyTransformation(father, part);
     VN_modelCreateParent(node, VN_graflistAddData(list, part, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
 }
 
 static void *emptyGeometry(VN_ModelType type)

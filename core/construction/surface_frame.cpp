@@ -154,8 +154,8 @@ static bool compensation(const __VN_Model *surface, const __VN_Model *group, flo
 
 // Computes the matrix from the world into the frame, without rounding errors if the group hasn't moved. Returns false
 // if the frame is the world.
-static bool intoFrame(const vn_SurfaceFrame &frame, const __VN_Model *surface, const __VN_Model *group,
-                      float into[4][4])
+static bool matrixIntoFrame(const vn_SurfaceFrame &frame, const __VN_Model *surface, const __VN_Model *group,
+                            float into[4][4])
 {
     VN_matrixCopy(VN_identite, into);
     if (!frame.isSet)
@@ -226,7 +226,7 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
         return;
     float into[4][4];
     vn_SurfaceFrame attached = {};
-    intoFrame(*frame, vn_modelOf(surface), group, into);
+    matrixIntoFrame(*frame, vn_modelOf(surface), group, into);
     setFrame(&attached, vn_modelOf(surface), group, into);
     VN_matrixCopy(attached.home, frame->rest);
 }
@@ -261,7 +261,7 @@ vn_SourcesInFrame::vn_SourcesInFrame(const VN_UpdNode *node)
         return;
     const std::vector<__VN_Model *> models = modelsOf(surface, node->relation);
     float into[4][4];
-    if (!intoFrame(*frame, models[0], groupOf(models), into))
+    if (!matrixIntoFrame(*frame, models[0], groupOf(models), into))
         return;
 
     for (size_t i = 1; i < models.size(); ++i) {
@@ -295,7 +295,7 @@ vn_KeepSurfaceFrames::vn_KeepSurfaceFrames(__VN_Model *branch, Members members)
             }))
             return;
         frames.push_back({surface, relation, groupOf(surface, relation), {}});
-        intoFrame(*frame, vn_modelOf(surface), frames.back().group, frames.back().into);
+        matrixIntoFrame(*frame, vn_modelOf(surface), frames.back().group, frames.back().into);
     };
     for (__VN_Model *model = branch; model; model = VN_modelNextSon(branch, model)) {
         const __VN_Elem *elem = vn_elementOf(model);
@@ -345,7 +345,7 @@ vn_MoveSurfaceFrames::vn_MoveSurfaceFrames(Keys ofObjects) : keys(ofObjects)
         const __VN_Model *next = isLoose && isAtRest(nearest) ? nearest : group;
         Frame noted = {surface, relation, *frame, group, next, isLoose && !next, /*hasFollowed=*/false,
                        {},      {},       {},     {}};
-        intoFrame(*frame, models[0], group, noted.into);
+        matrixIntoFrame(*frame, models[0], group, noted.into);
         for (__VN_Model *model : models) {
             noted.made.push_back(poseOf(model));
             for (; model != group; model = model->father)

@@ -118,7 +118,7 @@ void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene)
 
     // Scenes are sorted by name. Databases are sorted by date, except for their pictures.
     dict->isSceneDictionary = isScene;
-    VN_ListSettings *byName = isScene ? &dict->list : &dict->listPictures;
+    VN_ListSettings *byName = isScene ? &dict->list : &dict->pictureLists;
     byName->listSortKey = VN_ELM_FULL_NAME;
     byName->listSortAscending = 1;
     if (!isScene)

@@ -32,13 +32,13 @@ struct VN_DbInfo {
     VN_DbChap *chaps; // in order of their names
     char *name;
     char *path;
-    char *curChap;     // chapter for file operations: call VN_dbSetChapter, then VN_dbfilepathBuild
-    char *curChapPath; // its directory, ends in "/"
-    int32_t valid;     // = 1; 0: no chapter was found in the directory
-    int32_t system;    // belongs to the installation, or is marked MASTER
-    int32_t ownList;   // stands in the user's file, and so is written back even if `system` is set
-    int32_t listed;    // = 1; shown in lists
-    int32_t type;      // VN_DbType, = VN_DB_SCENES
+    char *curChap;       // chapter for file operations: call VN_dbSetChapter, then VN_dbfilepathBuild
+    char *curChapPath;   // its directory, ends in "/"
+    int32_t valid;       // = 1; 0: no chapter was found in the directory
+    int32_t system;      // belongs to the installation, or is marked MASTER
+    int32_t inUsersList; // stands in the user's file, and so is written back even if `system` is set
+    int32_t listed;      // = 1; shown in lists
+    int32_t type;        // VN_DbType, = VN_DB_SCENES
 };
 
 struct VN_DbChap {
@@ -71,7 +71,7 @@ bool vn_dbIsInUsersList(const char *directory, const char *path); // whether Dat
 // Removes one entry from DatabaseDir.rsrc; the file's other entries stay, whether or not this process knows them.
 // name null: removes all entries with this path. Returns VN_DBM_LIST_SAVED, also if there was no such entry, or
 // VN_DBM_LIST_NOT_UPDATED
-int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *path);
+int VN_dbDatabaseDirRemoveEntry(const char *directory, const char *name, const char *path);
 int VN_dbDatabaseDirPutFirst(const char *directory, const VN_DbInfo *db); // adds the entry if it is missing
 
 int VN_dbInfoInit(VN_DbInfo *db); // an entry outside of any list; always returns 1

@@ -94,7 +94,7 @@ void VN_elemdictInit(VN_ElemDict *dict)
     dict->list.listLayout = VN_LIST_WIDE;
     dict->list.listLastChapter = -1;
     dict->list.listGroupSequences = 1;
-    dict->listPictures = dict->list;
+    dict->pictureLists = dict->list;
 }
 
 static void freeIcon(VN_DbIcon *&icon)

@@ -35,8 +35,8 @@ enum VN_ElemState : int32_t {
 
 enum VN_ElemOrigin : int32_t {
     VN_ELEM_SETTLED, // loaded and complete
-    VN_ELEM_ENTERED, // being loaded
-    VN_ELEM_MADE     // created here, or to be written
+    VN_ELEM_LOADING,
+    VN_ELEM_MADE // created here, or to be written
 };
 
 // Where the elements of a chapter have their files
@@ -53,7 +53,7 @@ struct VN_ElemDict {
     VN_UpdList updList;      // scene update list; its `dirty` is "the rebuild flag"
     VN_UpdList localUpdList; // for interactive updates of constraints; changed relations set both lists dirty
     VN_ListSettings list;    // display settings of the database lists
-    VN_ListSettings listPictures; // the same for the picture chapters
+    VN_ListSettings pictureLists; // the same for the picture chapters
     int32_t isSceneDictionary;    // = 1; 0 for a database on disk
     VN_DbInfo *db; // last loaded from or saved to; not owned; null if that database has left the list
     // = 1; set when relations, elements or attributes change, also by the scene API; cleared when views and
@@ -144,7 +144,7 @@ struct __VN_Elem {
     float srt[9];
     // For a root model under "SHARE": digest of the file that it was read from. For the end of a chain below it: digest
     // of that file when the scene description was written ("SHARED"), or 0
-    uint64_t sharedFile;
+    uint64_t sharedFileDigest;
     int32_t dirty;    // = 1; holds the object's change flags, so not only 0 or 1; also vn_dirtySinceLoad
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // the file lies under "SHARE", or the hierarchy shares its prefix
@@ -159,7 +159,7 @@ struct __VN_Elem {
     int32_t workFlag;      // scratch value of loops over many elements
     int32_t visitMark;     // scratch value of the schematic view's traversals
     int32_t mtrlSource;    // = -1; in render dictionaries: index of the model whose materials this one uses
-    int32_t substitution;  // minor version, "precision"; always equal to the number in listNode->prec
+    int32_t minorVersion;  // "precision"; always equal to the number in listNode->prec
     VN_Relations forward;  // relations that start here
     VN_Relations backward; // relations that end here
     VN_DbIcon *icon;       // owned, freed by VN_dbIconFree; without pixels: searched for, but not found
@@ -167,7 +167,7 @@ struct __VN_Elem {
     // Working values while files are listed
     int32_t firstFrame;
     int32_t lastFrame;
-    int32_t inSequence; // the next picture of the same sequence: its index + 1; 0: none
+    int32_t nextInSequence; // the next picture of the same sequence: its index + 1; 0: none
     int32_t seqGap;
     char *extension; // suffix of a file in a foreign format, or null
 };

@@ -47,4 +47,4 @@ void vn_foreignModelDispose(__VN_Model **root);
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, bool select);
 
 // Places the scene's camera so that the model and its descendants fill the picture.
-void vn_sceneAimAt(__VN_Model *root);
+void vn_placeCameraFor(__VN_Model *root);

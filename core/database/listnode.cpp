@@ -203,11 +203,11 @@ char *VN_dbFormatFullName(VN_DbListNode *node)
 
 int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down)
 {
-    if (!elem || !elem->listNode || (down && elem->substitution <= 0))
+    if (!elem || !elem->listNode || (down && elem->minorVersion <= 0))
         return 0;
 
-    elem->substitution += down ? -1 : 1;
-    replaceText(elem->listNode->prec, std::to_string(elem->substitution).c_str());
+    elem->minorVersion += down ? -1 : 1;
+    replaceText(elem->listNode->prec, std::to_string(elem->minorVersion).c_str());
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
 
     return 1;

@@ -15,7 +15,7 @@ static std::string realPath(const std::string &file)
     return none ? file : path.string();
 }
 
-void vn_notePainted(const std::string &file)
+void vn_notePictureFile(const std::string &file)
 {
     const std::string path = realPath(file);
     known.add(path);

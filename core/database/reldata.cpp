@@ -321,7 +321,7 @@ class BlockReader
     bool next()
     {
         if (!hasEnded)
-            hasEnded = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
+            hasEnded = !VN_fileTokenRead(file) || vn_wordIs("EndOfRELDATA");
         return !hasEnded;
     }
 
@@ -343,14 +343,14 @@ class BlockReader
     template <class... Values>
     void operator()(const char *keyword, Values &&...values)
     {
-        if (isNext(keyword))
+        if (takeKeyword(keyword))
             (get(values), ...);
     }
 
     template <class Value>
     void when(int32_t &set, const char *keyword, Value &value)
     {
-        if (!isNext(keyword))
+        if (!takeKeyword(keyword))
             return;
         set = 1;
         get(value);
@@ -358,16 +358,16 @@ class BlockReader
 
     void flag(const char *keyword, int32_t &set)
     {
-        if (isNext(keyword))
+        if (takeKeyword(keyword))
             set = 1;
     }
 
     void word(const char *keyword, int32_t &code, int32_t first, Words words)
     {
-        if (!isNext(keyword) || !next())
+        if (!takeKeyword(keyword) || !next())
             return;
         for (const char *known : words) {
-            if (vn_isWord(known))
+            if (vn_wordIs(known))
                 code = first;
             ++first;
         }
@@ -376,9 +376,9 @@ class BlockReader
     // The record always contains the number of curves that were read, whatever count the file contains.
     void curves(__VN_TrimmingData &trimming)
     {
-        if (isNext("NB_PROJ_CURVE"))
+        if (takeKeyword("NB_PROJ_CURVE"))
             get(announced);
-        if (!isNext("PROJ_CURVE"))
+        if (!takeKeyword("PROJ_CURVE"))
             return;
 
         std::vector<int16_t> read;
@@ -405,9 +405,9 @@ class BlockReader
     }
 
   private:
-    bool isNext(const char *keyword)
+    bool takeKeyword(const char *keyword)
     {
-        if (isAccepted || !vn_isWord(keyword))
+        if (isAccepted || !vn_wordIs(keyword))
             return false;
         isAccepted = true;
         return true;
@@ -583,7 +583,7 @@ int countValues(const NumberBlock &block)
     for (const NumberBlock &other : numberBlocks)
         for (const NumberField &field : other.fields)
             if (other.areIntegers == block.areIntegers && (!block.areIntegers || other.id == block.id) &&
-                field.keyword && vn_isWord(field.keyword))
+                field.keyword && vn_wordIs(field.keyword))
                 return field.count;
     return 0;
 }
@@ -647,13 +647,13 @@ void readOperator(BlockReader &in, VN_CustomRelData *data)
     in.get(data->argGroup);
 
     while (in.next()) {
-        if (vn_isWord("AOCC"))
+        if (vn_wordIs("AOCC"))
             in.get(data->argOccurrence);
-        else if (vn_isWord("ROCC"))
+        else if (vn_wordIs("ROCC"))
             in.get(data->resOccurrence);
-        else if (vn_isWord("ENAME"))
+        else if (vn_wordIs("ENAME"))
             readEffectName(in, &data->effectName);
-        else if (vn_isWord("MNAME"))
+        else if (vn_wordIs("MNAME"))
             readEffectName(in, &data->moduleName);
     }
 }

@@ -138,7 +138,7 @@ int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel
 
 // Pointers to the sixteen settings of VN_REL_MODEL_DYNAMICS, in the order of its data. They belong to the root of the
 // chain that has the model as its root or effector, or to the dynamic model itself. Empty if there are no settings
-std::vector<int32_t *> vn_relChainSettings(__VN_Model *model);
+std::vector<int32_t *> vn_relDynamicsSettings(__VN_Model *model);
 
 // A new record of zeros for a relation whose data is only numbers, and how many it has; size may be null. Returns null
 // and 0 for any other id

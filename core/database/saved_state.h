@@ -46,8 +46,7 @@ struct vn_RenderedFrames {
     bool operator==(const vn_RenderedFrames &) const = default;
 };
 
-// The state in which the files of a scene were last loaded or saved, and what has changed since then.
-
+// The state in which a scene was last loaded or saved. From `evaluatedAt` on: what else is remembered of it
 struct vn_SavedState {
     // The setup file's sections about the editor, as text. Programs without an editor only copy them
     std::string editorSetup;

@@ -36,7 +36,7 @@ extern const char VN_sp3Token[4], VN_sp6Token[7]; // three and six blanks
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name);
 int VN_dbLoadScenePIPE(VN_ElemDict *dict); // reads from VN_pipe
 
-// Reads the objects of elements that are VN_ELEM_ENTERED. Throws std::bad_alloc if memory runs out; what was read stays
+// Reads the objects of elements that are VN_ELEM_LOADING. Throws std::bad_alloc if memory runs out; what was read stays
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions);
 bool vn_isLoading(); // until the scene is ready to be evaluated; no other load may start meanwhile
 
@@ -71,7 +71,7 @@ void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, in
 // read as a smaller scene
 bool VN_dbDescriptionIsWhole(const char *path);
 
-// Reads the descriptions of all scenes that a load has added (isNew VN_ELEM_ENTERED, workFlag 0), and adds their
+// Reads the descriptions of all scenes that a load has added (isNew VN_ELEM_LOADING, workFlag 0), and adds their
 // elements and relations, but no objects. 0: a description can't be read to its end; those after it aren't read
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd);
 

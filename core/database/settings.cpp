@@ -15,88 +15,88 @@
 
 // ---- Defaults ----
 
-static const VN_AnimSettings animationStart = {.imageLock = 0,
-                                               .highlightKey = 0,
-                                               .confirmKeyEdit = 1,
-                                               .evaluating = 0,
-                                               .simulating = 0,
-                                               .plotMode = 0,
-                                               .constraintUpdating = 0,
-                                               .customLock = 0,
-                                               .keyTolerance = 0.15f,
-                                               .pasteAsStored = 1,
-                                               .pasteDropFirst = 0,
-                                               .pasteDropBefore = 1,
-                                               .pasteKeepNext = 1,
-                                               .pasteDropLast = 0,
-                                               .pasteDropAfter = 1,
-                                               .insertPadding = 0.01f,
-                                               .envFirstJoint = 0,
-                                               .fcvInterp = 2,
-                                               .dopeSnapKeys = 1,
-                                               .ikCnsType = 0,
-                                               .envOptim = 0};
+static const VN_AnimSettings animationDefaults = {.wholeFramesOnly = 0,
+                                                  .highlightKey = 0,
+                                                  .confirmKeyEdit = 1,
+                                                  .evaluating = 0,
+                                                  .simulating = 0,
+                                                  .plotMode = 0,
+                                                  .constraintUpdating = 0,
+                                                  .customEffectsOff = 0,
+                                                  .keyTolerance = 0.15f,
+                                                  .pasteAsStored = 1,
+                                                  .pasteDropFirst = 0,
+                                                  .pasteDropBefore = 1,
+                                                  .pasteKeepNext = 1,
+                                                  .pasteDropLast = 0,
+                                                  .pasteDropAfter = 1,
+                                                  .insertPadding = 0.01f,
+                                                  .envFirstJoint = 0,
+                                                  .fcvInterp = 2,
+                                                  .dopeSnapKeys = 1,
+                                                  .ikCnsType = 0,
+                                                  .envOptim = 0};
 
-static const float incrementStart[3][4] = {
+static const float incrementDefaults[3][4] = {
     {0.01f, 0.002f, 0.01f, 0.05f}, {0.01f, 0.002f, 0.01f, 0.05f}, {0.02f, 0.004f, 0.02f, 0.1f}};
 
-static const VN_DuplicSettings duplicationStart = {.materialDup = 1,
-                                                   .materialShr = 0,
-                                                   .materialAnim = 0,
-                                                   .txt2dLclDup = 1,
-                                                   .txt2dLclShr = 0,
-                                                   .txt2dLclAnim = 0,
-                                                   .txt3dLclDup = 1,
-                                                   .txt3dLclShr = 0,
-                                                   .txt3dLclAnim = 0,
-                                                   .txt2dGlbDup = 1,
-                                                   .txt2dGlbShr = 1,
-                                                   .txt2dGlbAnim = 0,
-                                                   .txt3dGlbDup = 1,
-                                                   .txt3dGlbShr = 0,
-                                                   .txt3dGlbAnim = 0,
-                                                   .latticeDup = 1,
-                                                   .latticeAnim = 0,
-                                                   .klusterDup = 1,
-                                                   .klusterAnim = 0,
-                                                   .userDataDup = 1,
-                                                   .transfoAnim = 0,
-                                                   .shapeAnim = 0,
-                                                   .deformAnim = 0,
-                                                   .connectionTo = 1,
-                                                   .createNull = 1,
-                                                   .geometryCurr = 1,
-                                                   .polyMerge = 1,
-                                                   .startFrame = 1.0f,
-                                                   .endFrame = 100.0f,
-                                                   .byStep = 1,
-                                                   .frameStep = 10.0f,
-                                                   .nbCopies = 10};
+static const VN_DuplicSettings duplicationDefaults = {.materialDup = 1,
+                                                      .materialShr = 0,
+                                                      .materialAnim = 0,
+                                                      .txt2dLclDup = 1,
+                                                      .txt2dLclShr = 0,
+                                                      .txt2dLclAnim = 0,
+                                                      .txt3dLclDup = 1,
+                                                      .txt3dLclShr = 0,
+                                                      .txt3dLclAnim = 0,
+                                                      .txt2dGlbDup = 1,
+                                                      .txt2dGlbShr = 1,
+                                                      .txt2dGlbAnim = 0,
+                                                      .txt3dGlbDup = 1,
+                                                      .txt3dGlbShr = 0,
+                                                      .txt3dGlbAnim = 0,
+                                                      .latticeDup = 1,
+                                                      .latticeAnim = 0,
+                                                      .klusterDup = 1,
+                                                      .klusterAnim = 0,
+                                                      .userDataDup = 1,
+                                                      .transfoAnim = 0,
+                                                      .shapeAnim = 0,
+                                                      .deformAnim = 0,
+                                                      .connectionTo = 1,
+                                                      .createNull = 1,
+                                                      .copyDeformed = 1,
+                                                      .keepsJoined = 1,
+                                                      .startFrame = 1.0f,
+                                                      .endFrame = 100.0f,
+                                                      .byStep = 1,
+                                                      .frameStep = 10.0f,
+                                                      .nbCopies = 10};
 
-static const VN_SchemSettings schematicStart = {.organisation = 0,
-                                                .repartition = 0,
-                                                .relDisplay = 0,
-                                                .dispFlags = 0,
-                                                .fullLayout = 1,
-                                                .sortType = 0,
-                                                .prefixOption = 2,
-                                                .autoClean = 0,
-                                                .recoverEmpties = 1,
-                                                .boxWidth = 0,
-                                                .boxHeight = 0,
-                                                .area = {0.0f, 0.0f, 0.0f, 0.0f},
-                                                .loading = 0,
-                                                .useDefColours = 1,
-                                                .autoScroll = 0,
-                                                .parallelLinks = 0,
-                                                .discardUserPos = 0,
-                                                .update = 1};
+static const VN_SchemSettings schematicDefaults = {.growsRight = 0,
+                                                   .wrapsRows = 0,
+                                                   .relDisplay = 0,
+                                                   .dispFlags = 0,
+                                                   .fullLayout = 1,
+                                                   .sortType = 0,
+                                                   .prefixOption = 2,
+                                                   .autoClean = 0,
+                                                   .recoverEmpties = 1,
+                                                   .boxWidth = 0,
+                                                   .boxHeight = 0,
+                                                   .area = {0.0f, 0.0f, 0.0f, 0.0f},
+                                                   .loading = 0,
+                                                   .useDefColours = 1,
+                                                   .autoScroll = 0,
+                                                   .parallelLinks = 0,
+                                                   .discardUserPos = 0,
+                                                   .update = 1};
 
-VN_AnimSettings VN_glbAnim = animationStart;
+VN_AnimSettings VN_glbAnim = animationDefaults;
 float VN_glbIncrem[3][4];
 static const bool incrementsSet = (VN_incrementInfoInit(), true);
-VN_DuplicSettings VN_glbDuplic = duplicationStart;
-VN_SchemSettings VN_glbSchem = schematicStart;
+VN_DuplicSettings VN_glbDuplic = duplicationDefaults;
+VN_SchemSettings VN_glbSchem = schematicDefaults;
 
 int32_t VN_rightHand = 1, VN_shwDircns = 1, VN_shwCZone = 1;
 int32_t VN_hrchCpst = 1;
@@ -129,27 +129,27 @@ void VN_manipulationInit()
 
 void VN_animationInfoInit()
 {
-    VN_glbAnim = animationStart;
+    VN_glbAnim = animationDefaults;
     VN_glbAnim.envFirstJoint = isSet("VN_ENV_RND_FST_JNT");
     VN_glbAnim.envOptim = isSet("VN_v3_7_ENVELOP_OPTIM");
 }
 
 void VN_incrementInfoInit()
 {
-    memcpy(VN_glbIncrem, incrementStart, sizeof VN_glbIncrem);
+    memcpy(VN_glbIncrem, incrementDefaults, sizeof VN_glbIncrem);
 }
 
 void VN_duplicationInfoInit(int full)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
-    VN_glbDuplic = duplicationStart;
+    VN_glbDuplic = duplicationDefaults;
     if (full)
         return;
 
     VN_glbDuplic.connectionTo = former.connectionTo;
     VN_glbDuplic.createNull = former.createNull;
-    VN_glbDuplic.geometryCurr = former.geometryCurr;
-    VN_glbDuplic.polyMerge = former.polyMerge;
+    VN_glbDuplic.copyDeformed = former.copyDeformed;
+    VN_glbDuplic.keepsJoined = former.keepsJoined;
     VN_glbDuplic.startFrame = former.startFrame;
     VN_glbDuplic.endFrame = former.endFrame;
     VN_glbDuplic.byStep = former.byStep;
@@ -159,7 +159,7 @@ void VN_duplicationInfoInit(int full)
 
 void VN_schematicInfoInit()
 {
-    VN_glbSchem = schematicStart;
+    VN_glbSchem = schematicDefaults;
 }
 
 // ---- Check marks ----
@@ -233,7 +233,7 @@ static void show(VN_ShownPart part, int on, bool forNow)
     isShownForNow[part] = forNow;
 }
 
-void vn_showPart(VN_ShownPart part, int on)
+void vn_setPartShown(VN_ShownPart part, int on)
 {
     show(part, on, /*forNow=*/false);
 }

@@ -9,14 +9,14 @@
 
 // Animation settings, and the state of a running evaluation. VN_animationInfoInit sets the defaults
 struct VN_AnimSettings {
-    int32_t imageLock;          // 1: whole frames only
+    int32_t wholeFramesOnly;
     int32_t highlightKey;       // colours nodes that have a key at the current frame
     int32_t confirmKeyEdit;     // = 1; 0: transformations change the keys at the current frame
     int32_t evaluating;         // 1 while an update list is evaluated; read by models and envelopes
     int32_t simulating;         // 1: a dynamics run steps through frames
     int32_t plotMode;           // the kind of plot that is under way (core/anim/plot.h)
     int32_t constraintUpdating; // 1: constraints are being updated; with plotMode the pivot plane acts
-    int32_t customLock;         // 1: custom effects aren't called
+    int32_t customEffectsOff;   // 1: they aren't called
     float keyTolerance;         // = 0.15 frames; 0 while a section is pasted
     int32_t pasteAsStored;      // = 1
     int32_t pasteDropFirst;     // count
@@ -66,8 +66,8 @@ struct VN_DuplicSettings {
     int32_t deformAnim;
     int32_t connectionTo; // = 1; parent of the copies: 0 root, 1 new common parent, 2 the source's parent
     int32_t createNull;   // = 1; with connectionTo 2
-    int32_t geometryCurr; // = 1; copies the deformed geometry
-    int32_t polyMerge;    // = 1; selected polygons become connected groups
+    int32_t copyDeformed; // = 1; copies get the deformed geometry
+    int32_t keepsJoined;  // = 1; selected neighbours stay connected when polygons are copied or extruded
 
     // Duplicate from animation; not saved in the setup file
     float startFrame; // = 1
@@ -81,25 +81,25 @@ extern VN_DuplicSettings VN_glbDuplic;
 
 // Settings of the schematic view. VN_schematicInfoInit sets the defaults
 struct VN_SchemSettings {
-    int32_t organisation; // trees grow 0: down, 1: to the right
-    int32_t repartition;  // 1: long rows are wrapped
-    int32_t relDisplay;   // shows relations of: 0 all elements, 1 selected ones, 2 selected ones in the view
+    int32_t growsRight; // trees grow 0: down, 1: to the right
+    int32_t wrapsRows;  // 1: long rows are wrapped
+    int32_t relDisplay; // shows relations of: 0 all elements, 1 selected ones, 2 selected ones in the view
     // Copy of the view's flags: 1 light links, 2 model links, 4 animation, 8 materials and textures
     int32_t dispFlags;
-    int32_t fullLayout;   // = 1; 0: only selected elements are placed
-    int32_t sortType;     // sorts by: 0 nothing, 1 height, 2 width
-    int32_t prefixOption; // = 2; shows prefixes: 0 never, 1 always, 2 if they differ from the scene's
-    int32_t autoClean;    // sorts again after edits from a pop-up menu
-    int32_t recoverEmpties;
-    int32_t boxWidth; // in pixels
+    int32_t fullLayout;     // = 1; 0: only selected elements are placed
+    int32_t sortType;       // sorts by: 0 nothing, 1 height, 2 width
+    int32_t prefixOption;   // = 2; shows prefixes: 0 never, 1 always, 2 if they differ from the scene's
+    int32_t autoClean;      // sorts again after edits from a pop-up menu
+    int32_t recoverEmpties; // 1: elements of kinds that the view hides take no room
+    int32_t boxWidth;       // in pixels
     int32_t boxHeight;
     float area[4];         // xmin, xmax, ymin, ymax of the visible area
     int32_t loading;       // 1: a scene is being read
     int32_t useDefColours; // = 1
     int32_t autoScroll;
     int32_t parallelLinks;
-    int32_t discardUserPos;
-    int32_t update; // = 1; the view follows changes of the scene
+    int32_t discardUserPos; // unused
+    int32_t update;         // = 1; the view follows changes of the scene
 };
 
 extern VN_SchemSettings VN_glbSchem;

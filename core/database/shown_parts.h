@@ -27,7 +27,7 @@ enum VN_ShownPart : int32_t {
 };
 
 int vn_isShown(VN_ShownPart part);
-void vn_showPart(VN_ShownPart part, int on);
+void vn_setPartShown(VN_ShownPart part, int on);
 
 // Tags and centres are also shown while they are what the mouse transforms. Call it when VN_glbManip.target has changed
 void vn_showTarget();

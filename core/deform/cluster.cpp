@@ -34,7 +34,7 @@ kluster *VN_klusterAllocate()
     return cluster;
 }
 
-kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist)
+kluster *VN_klusterAddToList(__VN_Model *model, char *name, int makesElement)
 {
     kluster *cluster = model ? VN_klusterAllocate() : nullptr;
     if (!cluster)
@@ -46,7 +46,7 @@ kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist)
         end = &(*end)->next;
     *end = cluster;
 
-    if (enlist)
+    if (makesElement)
         VN_edAddCluster(model, cluster);
     return cluster;
 }

@@ -12,7 +12,7 @@ struct VN_Vector;
 // points, and the curves of its element say how keys are blended at a time. Constraints can tie a cluster's centre to
 // another model.
 //
-//     kluster *tip = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+//     kluster *tip = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
 //     vn_klusterSetFromTagged(model, tip);    // it holds the tagged points, and is the active cluster
 //     vn_clusterAddKey(model);                // a key at the current frame, with the present positions
 
@@ -80,9 +80,9 @@ struct VN_ClusCtrData {
 
 kluster *VN_klusterAllocate(); // not in a list
 
-// Adds a cluster without points. Takes ownership of the name, unless it returns null: out of memory. enlist 1: with an
-// element in the scene
-kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist);
+// Adds a cluster without points. Takes ownership of the name, unless it returns null: out of memory. makesElement 1:
+// also adds an element to the scene
+kluster *VN_klusterAddToList(__VN_Model *model, char *name, int makesElement);
 char *vn_klusterNewName(const __VN_Model *model); // a new string: "cls" and a free number
 // 1: no cluster of the model has the name, except perhaps `cluster` itself
 int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const char *name);
@@ -126,8 +126,8 @@ void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag = 0, int sa
 // ---- Lists of clusters, for copies of models
 
 // Returns copies that belong to no model yet. applyMatrix 1: transforms the keys by the model's matrix. Animation is
-// copied only with enlist 1
-kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim);
+// copied only with makesElement 1
+kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int makesElement, int withAnim);
 // The model then owns the list; its former list isn't freed
 void VN_klusterListAssignToModel(__VN_Model *model, kluster *list);
 kluster *VN_klusterListMerge(kluster *a, kluster *b); // appends b to a, and makes names unique

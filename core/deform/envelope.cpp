@@ -22,8 +22,8 @@ __VN_EnvSkelJnt *VN_envelopInfoAllocate()
         return nullptr;
 
     record->level = -1;
-    for (envdefcrv *curve : {&record->crvA, &record->crvB})
-        curve->prm2 = curve->prm4 = 1.0f;
+    for (envdefcrv *curve : {&record->innerSwelling, &record->outerSwelling})
+        curve->swellEnd = curve->swellFactor = 1.0f;
     return record;
 }
 
@@ -37,7 +37,7 @@ envlist *VN_envelopListAllocate(__VN_Model *model)
 
 envvert *VN_envelopVertAllocate()
 {
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     auto *vertex = static_cast<envvert *>(VN_calloc(1, sizeof(envvert)));
     if (vertex)
         vertex->weight = 100.0f;
@@ -46,7 +46,7 @@ envvert *VN_envelopVertAllocate()
 
 void vn_envelopVertListDispose(envvert **list)
 {
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     while (envvert *vertex = *list) {
         *list = vertex->next;
         free(vertex);
@@ -103,9 +103,9 @@ __VN_EnvSkelJnt *vn_envelopInfoCopy(const __VN_EnvSkelJnt *record, bool withList
     }
 
     copy->areaLimit = record->areaLimit;
-    copy->crvA = record->crvA;
-    copy->crvB = record->crvB;
-    for (envdefcrv *curve : {&copy->crvA, &copy->crvB})
+    copy->innerSwelling = record->innerSwelling;
+    copy->outerSwelling = record->outerSwelling;
+    for (envdefcrv *curve : {&copy->innerSwelling, &copy->outerSwelling})
         if (curve->points) {
             constexpr size_t bytes = 200 * sizeof(float);
             auto *points = static_cast<float *>(VN_malloc(bytes));
@@ -121,8 +121,8 @@ void VN_envelopInfoDispose(__VN_EnvSkelJnt **record)
 
     while ((*record)->lists)
         vn_envelopListDispose((*record)->lists, *record);
-    free((*record)->crvA.points);
-    free((*record)->crvB.points);
+    free((*record)->innerSwelling.points);
+    free((*record)->outerSwelling.points);
     free(*record);
     *record = nullptr;
 }
@@ -209,7 +209,7 @@ void VN_envelopRelationSet(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
         const __VN_Model *model = vn_modelOf(elem);
-        if (elem->isNew != VN_ELEM_ENTERED || !model)
+        if (elem->isNew != VN_ELEM_LOADING || !model)
             continue;
         const int i = elem->index;
         const bool isMarked = VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE,

@@ -44,22 +44,22 @@ enum VN_EnvRole : int32_t {
 // How a bone swells along its length when the joints at its ends bend
 enum VN_SwellingMode : int32_t { VN_SWELLING_NONE, VN_SWELLING_RISE_AND_FALL, VN_SWELLING_COSINE };
 struct envdefcrv {
-    int32_t mode;  // VN_SwellingMode
-    float *points; // owned; 100 pairs (x, y) of a drawn curve, x rising from 0 to 1
-    float prm1;    // start of the swelling on the bone
-    float prm2;    // its end, initially 1
-    float prm3;    // amplitude
-    float prm4;    // factor, initially 1
+    int32_t mode;         // VN_SwellingMode
+    float *points;        // owned; 100 pairs (x, y) of a drawn curve, x rising from 0 to 1
+    float swellStart;     // start of the swelling on the bone
+    float swellEnd;       // initially 1
+    float swellAmplitude;
+    float swellFactor;    // initially 1
 };
 
 // Data of a model in a skeleton. VN_envelopInfoAllocate or a reader creates it, VN_envelopInfoDispose frees it with the
-// model. Codes in files: 1 level, 5 areaLimit, 4 7 8 9 11 17 crvA, 12 to 16 and 18 crvB, 20 21 lists
+// model. Codes in files: 1 level, 5 areaLimit, 4 7 8 9 11 17 innerSwelling, 12 to 16 and 18 outerSwelling, 20 21 lists
 struct __VN_EnvSkelJnt {
     int32_t level;   // depth below the root of the skeleton; -1: not in a skeleton
     envlist *lists;  // owned; null: no skin is assigned
     float areaLimit; // part of this bone, and of the one before, that bends with the joint; at most 0.5
-    envdefcrv crvA;  // swelling on the inner side of the bend
-    envdefcrv crvB;  // swelling on the outer side
+    envdefcrv innerSwelling; // swelling on the inner side of the bend
+    envdefcrv outerSwelling; // swelling on the outer side
 };
 
 // A skin that a joint moves. Files don't contain its name, so a joint's lists must have the order of vn_skinsOfSkeleton
@@ -107,7 +107,7 @@ __VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation)
 
 // Call this after writing directly into envvert records or deformation curves of a skin that has already moved: skins
 // cache the joints of each point. The functions of this header do it themselves
-void vn_envelopPointsChanged();
+void vn_envelopRecordsChanged();
 
 int VN_envelopLevel(__VN_Model *model);  // -1: not in a skeleton
 int VN_envelopActive(__VN_Model *model); // 1: a skin that its skeleton deforms; 0 for rigid ones

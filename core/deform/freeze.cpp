@@ -139,7 +139,7 @@ void vn_freezeLattice(int branch)
                     "one of its sub-models has a surface deformation."}))
         return;
 
-    vn_saveFrozen(branch);
+    vn_saveBeforeFreeze(branch);
     freeze(model, branch,
            [=](VN_ModelType type, void *shape) { VN_latticeTransform(lattice, type, shape, shape); });
     VN_modelRemoveLattice(model, branch, /*updateDependents=*/1);
@@ -154,7 +154,7 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
     if (!fitting || !mayFreeze(model, branch, ON_CURVE ? VN_DEFORM_CURVE : VN_DEFORM_SURFACE, obstacles))
         return;
 
-    vn_saveFrozen(branch);
+    vn_saveBeforeFreeze(branch);
     freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
     VN_modelRemoveFitting(model, ON_CURVE, branch);
 }

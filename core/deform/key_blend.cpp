@@ -83,7 +83,7 @@ vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time
 
 // ---- Points
 
-bool vn_samePoints(VN_ModelType type, void *a, void *b)
+bool vn_canBlendPoints(VN_ModelType type, void *a, void *b)
 {
     if (a && b && type == VN_MODELTYPE_MESH) {
         const auto *one = static_cast<const VN_Mesh *>(a), *other = static_cast<const VN_Mesh *>(b);

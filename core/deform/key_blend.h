@@ -27,7 +27,7 @@ vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal);
 vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time, bool relative);
 
 // Whether two geometries have the same number and arrangement of points, so that they can be blended; false for null
-bool vn_samePoints(VN_ModelType type, void *a, void *b);
+bool vn_canBlendPoints(VN_ModelType type, void *a, void *b);
 
 // Updates what depends on the points: lines of a patch, capped ends, knots. Meshes only note the change. newKnots: a
 // vn_KnotUpdate

@@ -151,7 +151,7 @@ static int keyAt(const fcurve *fcv, float time)
     return -1;
 }
 
-static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_NewKey *newKey)
+static bool userReplacesOrCancels(const vn_KeySeriesKind &kind, int key, vn_NewKey *newKey)
 {
     char line[64];
     snprintf(line, sizeof line, kind.replace, key);
@@ -162,7 +162,7 @@ static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_NewKey *newKey
 }
 
 // The place of a new key between the existing ones
-static vn_NewKey insertAt(fcurve *fcv, int nbKeys, float time)
+static vn_NewKey placeOfNewKey(fcurve *fcv, int nbKeys, float time)
 {
     if (!fcv || fcv->nbKeys == 0 || time < fcv->keys[0].time)
         return // -0.0001: the value 0 is above it, too
@@ -181,7 +181,7 @@ vn_NewKey vn_newKeyAt(const vn_KeySeries &series, int nbKeys, float time)
     fcurve *fcv = vn_seriesCurve(series);
     const int former = fcv ? keyAt(fcv, time) : -1;
     return former >= 0 && former < nbKeys ? vn_NewKey{vn_NewKey::REPLACE, former, 0, time}
-                                          : insertAt(fcv, nbKeys, time);
+                                          : placeOfNewKey(fcv, nbKeys, time);
 }
 
 vn_NewKey vn_newKeyNow(const vn_KeySeries &series, int nbKeys, bool ask)
@@ -192,8 +192,9 @@ vn_NewKey vn_newKeyNow(const vn_KeySeries &series, int nbKeys, bool ask)
         vn_fcurveSnapKey(weight, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
     vn_NewKey newKey = vn_newKeyAt(series, nbKeys, now);
-    if (newKey.action == vn_NewKey::REPLACE && ask && !askWhatToDo(*series.kind, newKey.key, &newKey))
-        return insertAt(vn_seriesCurve(series), nbKeys, now);
+    if (newKey.action == vn_NewKey::REPLACE && ask &&
+        !userReplacesOrCancels(*series.kind, newKey.key, &newKey))
+        return placeOfNewKey(vn_seriesCurve(series), nbKeys, now);
     return newKey;
 }
 

@@ -38,7 +38,8 @@ struct vn_NewKey {
 };
 
 // Find where a new key goes; nbKeys: number of existing keys. A key at the same time is replaced. vn_newKeyNow
-// uses the current frame, and with `ask` lets the user choose to replace, add or cancel
+// uses the current frame, and moves keys that are shown at it to its exact time. With `ask`, it lets the user choose to
+// replace, add or cancel
 vn_NewKey vn_newKeyAt(const vn_KeySeries &series, int nbKeys, float time);
 vn_NewKey vn_newKeyNow(const vn_KeySeries &series, int nbKeys, bool ask);
 

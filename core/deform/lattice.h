@@ -66,7 +66,7 @@ void VN_latticeTouch(__VN_Model *model, int branch); // deforms the model again;
 // The active lattice, that of the branch first. The model still owns it. If there is none, *branch doesn't change;
 // `branch` may be null
 VN_Lattice *VN_modelLattice(__VN_Model *model, int *branch);
-bool vn_modelHasLattice(__VN_Model *model);                           // whether it has an active lattice
+bool vn_modelHasActiveLattice(__VN_Model *model);
 VN_Lattice *VN_modelNodeLattice(__VN_Model *model);                   // null if there is no active one
 VN_Lattice *VN_modelTreeLattice(__VN_Model *model);                   // the same for the branch
 int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry); // 0: no such entry

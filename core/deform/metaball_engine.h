@@ -6,8 +6,8 @@
 // of the fields is 1 (marching cubes). It knows nothing of the scene: metaball/surface.cpp fills it for one system at a
 // time. There is only one engine, and only one thread may use it at a time.
 //
-// Each primitive belongs to a group. Groups blend, so their fields add up, unless they are linked. Where linked groups
-// meet, the strongest set of groups without links counts, so that their surfaces intersect.
+// Each primitive belongs to a group. Groups blend, so their fields add up, except for pairs that were unblended.
+// Where such groups meet, the strongest set of groups that blend counts, so that their surfaces intersect.
 
 // Status that all functions return unless noted
 enum VCStatus : int32_t {
@@ -18,10 +18,10 @@ enum VCStatus : int32_t {
     VC_GROUPED, // the primitive already shares a group
     VC_NOT_IN_GROUP,
     VC_ONLY_MEMBER, // a primitive can't leave its own group
-    VC_NOT_LINKED,
+    VC_BLENDED_ALREADY,
     VC_READ_ONLY,
-    VC_LINK_TO_ITSELF,
-    VC_LINKED_ALREADY,
+    VC_SAME_GROUP,
+    VC_UNBLENDED_ALREADY,
     VC_BAD_TYPE = 14,
     VC_BAD_FILE,
     VC_NO_MEMORY, // also for a surface of more than about a million triangles
@@ -61,7 +61,7 @@ struct vcGrid {
     int32_t level;
 };
 
-int VCReInit(); // removes all primitives and links
+int VCReInit(); // removes all primitives and groups
 
 int VCCreatePrim(int type, const double transform[4][4], int *id); // type must be 0; gets a group of its own
 int VCCopyPrim(int source, int *id);

@@ -21,7 +21,7 @@ static void eachMesh(__VN_Model *model, Visit visit)
 vn_PointsMove::vn_PointsMove(__VN_Model *model, const void *shape) : model(model), moved(shape)
 {
     eachMesh(model, [this](VN_Mesh *mesh) {
-        shapes.push_back({mesh, vn_meshState(mesh), vn_meshFrameState(mesh)});
+        shapes.push_back({mesh, vn_meshState(mesh), vn_meshStateWithoutPoints(mesh)});
     });
 }
 
@@ -31,7 +31,7 @@ vn_PointsMove::~vn_PointsMove()
         const auto before = std::ranges::find(shapes, mesh, &Before::mesh);
         if (before == shapes.end())
             return;
-        mesh->frameState = before->frameState;
+        mesh->stateWithoutPoints = before->stateWithoutPoints;
         if (mesh != (moved ? moved : model->definition))
             mesh->state = before->state;
     });

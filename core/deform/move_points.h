@@ -28,7 +28,7 @@ class vn_PointsMove
   private:
     struct Before {
         const VN_Mesh *mesh;
-        uint64_t state, frameState;
+        uint64_t state, stateWithoutPoints;
     };
     __VN_Model *const model;
     const void *const moved;

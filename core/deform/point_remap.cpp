@@ -201,7 +201,7 @@ static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_Mode
 
 // --- clusters, user data and skins together
 
-void vn_indexClustersPropagate(__VN_Model *model, int **table)
+void vn_renumberOnlyClusters(__VN_Model *model, int **table)
 {
     if (!model || !table || !*table)
         return;

@@ -49,7 +49,7 @@ void vn_clustersFollowReversal(__VN_Model *model);
 
 // Applies a table to the clusters only. For clusters of a new model that are still in the list of the model it comes
 // from, whose user data and skin must not change
-void vn_indexClustersPropagate(__VN_Model *model, int **table);
+void vn_renumberOnlyClusters(__VN_Model *model, int **table);
 void VN_indexModifFree(int **table); // sets *table to null
 
 // Frees the tables at the end of a command, even if the user aborts it

@@ -33,7 +33,7 @@ void vn_saveDeformers()
     vn_modelSaveHistoryDeformers(vn_currentGrafList()->lastSelected);
 }
 
-void vn_saveFrozen(bool branch)
+void vn_saveBeforeFreeze(bool branch)
 {
     __VN_GrafNode *node = vn_currentGrafList()->lastSelected, *each = node;
     const vn_HistoryStep step;

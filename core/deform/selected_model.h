@@ -8,7 +8,7 @@ struct __VN_Model;
 __VN_GrafNode *vn_nodeToDeform(const char *purpose);
 __VN_Model *vn_modelToDeform(const char *purpose);
 
-// Save the selected model for undo before a change: its deformers, and in vn_saveFrozen also the shapes that will be
-// changed. branch 1: also the shapes of all models below
+// Save the selected model for undo before a change: its deformers, and in vn_saveBeforeFreeze also the shapes that will
+// be changed. branch 1: also the shapes of all models below
 void vn_saveDeformers();
-void vn_saveFrozen(bool branch);
+void vn_saveBeforeFreeze(bool branch);

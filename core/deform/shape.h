@@ -33,7 +33,7 @@ void VN_shapeRemoveKey(__VN_Model *model, int shape);
 
 // Call it after a command has removed shapes or clusters. Textures are projected on the rest geometry, which is saved
 // with them. Without any, it goes, too, and the textures stay where they are shown
-void vn_leaveRestGeometry(__VN_Model *model);
+void vn_dropUnusedRestGeometry(__VN_Model *model);
 
 // After loading: removes shapes without curves, and curves without shapes
 void VN_shapeCleanAll(VN_ElemDict *dict);

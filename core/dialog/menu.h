@@ -22,12 +22,12 @@ struct VN_MenuEntry;
 // Created by vn_popupRead or VN_menuCreateSubmenu, and freed by vn_popupFreeMenu. Owned by its view, panel control,
 // dialog item or parent entry
 struct __VN_Menu {
-    int32_t direction; // 1: opens to the right, 0: to the left
-    int32_t id;        // -1: none
-    int32_t width, height;  // measured when the menu opens
-    int32_t x1, x2, y1, y2; // rectangle on the screen
-    VN_Irect bridge;        // the shadow of a submenu on its parent
-    int32_t count;          // of all entries. The last one only closes the menu
+    int32_t direction;             // 1: opens to the right, 0: to the left
+    int32_t id;                    // -1: none
+    int32_t width, height;         // measured when the menu opens
+    int32_t x1, x2, y1, y2;        // rectangle on the screen
+    VN_Irect parentShadow;         // the shadow of a submenu on its parent
+    int32_t count;                 // of all entries. The last one only closes the menu
     int32_t current, savedCurrent; // the last chosen entry, and the one before the menu opened
     char *title;                   // owned; only submenus have one
     VN_MenuEntry *entries;         // owned

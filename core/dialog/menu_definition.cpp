@@ -34,7 +34,7 @@ int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, in
     return marked;
 }
 
-static int numberOfLine(FILE *file)
+static int readNumberLine(FILE *file)
 {
     const int value = nextNumber(file);
     skipLine(file);
@@ -82,11 +82,11 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
     if (!menu)
         return nullptr;
 
-    menu->id = numberOfLine(file);
-    menu->direction = numberOfLine(file);
+    menu->id = readNumberLine(file);
+    menu->direction = readNumberLine(file);
     std::vector<VN_MenuEntry> entries;
-    for (int nbLeft = numberOfLine(file); nbLeft > 0; --nbLeft) {
-        const auto kind = static_cast<VN_MenuItemType>(numberOfLine(file));
+    for (int nbLeft = readNumberLine(file); nbLeft > 0; --nbLeft) {
+        const auto kind = static_cast<VN_MenuItemType>(readNumberLine(file));
         if (feof(file))
             break;
         VN_MenuEntry entry = readEntry(file, kind);

@@ -131,7 +131,7 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
                                                {.coarseness = 8, .isDelaunay = true},
                                                {.isDelaunay = true, .isLast = true}};
         const double size =
-            std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup->matrix));
+            std::max(vn_largestCoordinate(first, nullptr), vn_largestCoordinate(second, setup->matrix));
         for (const Attempt &attempt : attempts)
             if (compute(*setup, attempt, size, first, second, result, result2))
                 return 0;

@@ -123,7 +123,7 @@ bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
     return true;
 }
 
-int vn_polygonNbTriangles(const VN_Polygon &polygon)
+int vn_polygonMostTriangles(const VN_Polygon &polygon)
 {
     int separators = 0;
     for (int i = 0; i < polygon.nbNodes; ++i)

@@ -38,4 +38,4 @@ struct VN_PolygonCutter {
 bool vn_isPlainPolygon(const VN_Mesh *mesh, const VN_Polygon &polygon);
 
 // The largest number of triangles that a polygon can give
-int vn_polygonNbTriangles(const VN_Polygon &polygon);
+int vn_polygonMostTriangles(const VN_Polygon &polygon);

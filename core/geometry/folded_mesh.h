@@ -51,7 +51,7 @@ const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh); // positions by vertex
 bool vn_foldedHasMarks(const VN_Mesh *mesh);           // whether anything is selected or has a work mark
 // Returns the mesh that holds the shared polygons and edges. Other shapes use it too, so only read it. Null: the mesh
 // isn't folded, or its normals can't be computed from its points
-VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh);
+VN_Mesh *vn_foldedSharedMesh(const VN_Mesh *mesh);
 
 // Reads the corner normals of a mesh, whether it is folded or not
 class vn_CornerNormals

@@ -11,14 +11,14 @@ double vn_Interpolation::span(int i) const
     return i >= 0 && i < count ? spans[i] : 0.0;
 }
 
-int vn_Interpolation::points() const
+int vn_Interpolation::nbPoints() const
 {
     return int(spans.size()) + (closed ? 0 : 1);
 }
 
-int vn_Interpolation::controls() const
+int vn_Interpolation::nbControls() const
 {
-    return points() + (closed ? 0 : 2);
+    return nbPoints() + (closed ? 0 : 2);
 }
 
 vn_Interpolation::vn_Interpolation(std::vector<double> spansToNext, bool isClosed)
@@ -29,7 +29,7 @@ vn_Interpolation::vn_Interpolation(std::vector<double> spansToNext, bool isClose
     // Where two spans of the cubic curve meet, the curve's point is a weighted sum of three control points:
     //     before[i] control[i - 1] + pivot[i] control[i] + after[i] control[i + 1] = point[i]
     // The ends of an open curve are given.
-    const int count = points();
+    const int count = nbPoints();
     before.assign(count, 0.0);
     pivot.assign(count, 1.0);
     after.assign(count, 0.0);
@@ -62,7 +62,7 @@ vn_Interpolation::vn_Interpolation(std::vector<double> spansToNext, bool isClose
 // Solves the rows of `pivot`, without the last one of a closed curve
 void vn_Interpolation::eliminate(std::vector<double> &values) const
 {
-    const int rows = closed ? points() - 1 : points();
+    const int rows = closed ? nbPoints() - 1 : nbPoints();
     values[0] /= pivot[0];
     for (int i = 1; i < rows; ++i)
         values[i] = (values[i] - before[i] * values[i - 1]) / pivot[i];
@@ -85,7 +85,7 @@ static double besselTangent(double a, double b, double c, double spanAb, double 
 void vn_Interpolation::solve(const VN_NurbsPoint *given, VN_NurbsPoint *controls, const VN_NurbsPoint *second,
                              const VN_NurbsPoint *secondLast) const
 {
-    const int count = points(), last = count - 1;
+    const int count = nbPoints(), last = count - 1;
     std::vector<double> values(count);
     for (double VN_NurbsPoint::*axis :
          {&VN_NurbsPoint::x, &VN_NurbsPoint::y, &VN_NurbsPoint::z, &VN_NurbsPoint::w}) {
@@ -130,12 +130,12 @@ __VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvect
         return nullptr;
 
     const vn_Interpolation through(std::vector<double>(data->dir.noPoints - 1, 1.0), /*closed=*/false);
-    curve->points = VN_nurbsPointsAllocate(through.controls());
+    curve->points = VN_nurbsPointsAllocate(through.nbControls());
     if (!curve->points) {
         VN_nurbsCrvDispose(&curve);
         return nullptr;
     }
-    curve->dir.noPoints = through.controls();
+    curve->dir.noPoints = through.nbControls();
     curve->uniformity = data->uniformity;
 
     const VN_NurbsPoint ends[] = {{second.x, second.y, second.z, second.w, 0},

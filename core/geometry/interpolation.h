@@ -23,8 +23,9 @@ class vn_Interpolation
     // point
     vn_Interpolation(std::vector<double> spans, bool closed);
 
-    int points() const; // number of points that solve() reads
-    int controls() const; // number that solve() writes: an open curve has two more control points than points
+    int nbPoints() const; // number of points that solve() reads
+    // Number that solve() writes: an open curve has two more control points than points
+    int nbControls() const;
 
     // Interpolates x, y, z and w as they are stored; flags stay. `second` and `secondLast` give the control points next
     // to the ends of an open curve. Without them the curve starts with the tangent of the parabola through its first

@@ -60,12 +60,12 @@ VN_Polygon *VN_polygonAllocate(int count)
     return allocateRow<VN_Polygon>(count, /*step=*/32);
 }
 
-VN_Vertex *vn_vertexRoom(int count)
+VN_Vertex *vn_vertexAllocateUnset(int count)
 {
     return allocateUnfilled<VN_Vertex>(count, /*step=*/32);
 }
 
-VN_Polygon *vn_polygonRoom(int count)
+VN_Polygon *vn_polygonAllocateUnset(int count)
 {
     return allocateUnfilled<VN_Polygon>(count, /*step=*/32);
 }
@@ -137,17 +137,17 @@ uint64_t vn_meshState(VN_Mesh *mesh)
     return numberOf(mesh->state);
 }
 
-uint64_t vn_meshFrameState(VN_Mesh *mesh)
+uint64_t vn_meshStateWithoutPoints(VN_Mesh *mesh)
 {
-    return numberOf(mesh->frameState);
+    return numberOf(mesh->stateWithoutPoints);
 }
 
 void vn_meshChanged(VN_Mesh *mesh)
 {
-    mesh->state = mesh->frameState = 0;
+    mesh->state = mesh->stateWithoutPoints = 0;
 }
 
-void vn_meshNormalsChanged(VN_Mesh *mesh)
+void vn_meshChangedExceptNormals(VN_Mesh *mesh)
 {
     const bool haveNormals = mesh->state != 0 && mesh->normalsState == mesh->state;
     vn_meshChanged(mesh);
@@ -292,7 +292,7 @@ void vn_meshDisposeEdges(VN_Mesh *mesh)
     mesh->nbEdges = 0;
 }
 
-void vn_meshUnlink(VN_Mesh *mesh)
+void vn_meshFreeLinks(VN_Mesh *mesh)
 {
     delete std::exchange(mesh->waiting, nullptr);
     for (int i = 0; i < mesh->nbVertices; ++i)
@@ -324,7 +324,7 @@ void vn_meshDelete(VN_Mesh *mesh)
         mesh->nbVertices = mesh->nbPolygons = mesh->nbEdges = 0;
     VN_meshFreeList(&mesh->polygonList);
     VN_meshFreeList(&mesh->vertexList);
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
 
     free(mesh->vertices);
     mesh->vertices = nullptr;

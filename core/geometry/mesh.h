@@ -17,14 +17,14 @@ struct VN_Vertex;
 struct VN_VertexNeighbor;
 
 enum VN_MeshFlag : uint16_t {
-    VN_MESH_FACETED = 0x2,         // every corner has its polygon's normal, and every edge is drawn
-    VN_MESH_KEEPS_NORMALS = 0x4,   // "process normals": deformations transform the corner normals
-    VN_MESH_CREASED = 0x8,         // corner normals averaged by the crease angle
-    VN_MESH_SPARSE_WIRE = 0x10,    // only as many edges are drawn as reach every vertex
-    VN_MESH_HAS_MODIFIED = 0x20,   // some edges have VN_EDGE_MODIFIED
-    VN_MESH_HOLDS_NORMALS = 0x100, // normals are computed later: vn_meshHoldNormals
-    VN_MESH_POLYGONS_WAIT = 0x200, // polygon normals are still to be computed
-    VN_MESH_CORNERS_WAIT = 0x400,  // corner normals are still to be computed
+    VN_MESH_FACETED = 0x2,             // every corner has its polygon's normal, and every edge is drawn
+    VN_MESH_KEEPS_NORMALS = 0x4,       // "process normals": deformations transform the corner normals
+    VN_MESH_CREASED = 0x8,             // corner normals averaged by the crease angle
+    VN_MESH_SPARSE_WIRE = 0x10,        // only as many edges are drawn as reach every vertex
+    VN_MESH_HAS_MODIFIED = 0x20,       // some edges have VN_EDGE_MODIFIED
+    VN_MESH_POSTPONES_NORMALS = 0x100, // normals are computed later: vn_meshPostponeNormals
+    VN_MESH_POLYGONS_WAIT = 0x200,     // polygon normals are still to be computed
+    VN_MESH_CORNERS_WAIT = 0x400,      // corner normals are still to be computed
     VN_MESH_MIRRORED = 0x800 // only deformed copies: corners turn right, seen from the side of the normal
 };
 
@@ -87,7 +87,7 @@ struct VN_Mesh {
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; the vertices of the selected polygons
     uint64_t state;                 // vn_meshState; 0: changed since the last call
-    uint64_t frameState;            // vn_meshFrameState; 0: changed since the last call
+    uint64_t stateWithoutPoints;    // vn_meshStateWithoutPoints; 0: changed since the last call
     uint64_t normalsState;          // the state for which all polygon normals were computed
     bool isPlain;                   // vn_isPlainPolygon was true of all polygons in that state
     // Blocks that hold the corners and fans of what was read, copied or linked in one go. Others are allocated singly,
@@ -144,8 +144,8 @@ struct VN_Edge {
 // Lists of polygons and vertices. VN_meshFreeList frees nodes and sub-lists, never `data`
 struct __VN_MeshListNode {
     void *data; // not owned
-    // owned sub-lists; in vertexList, list1 holds the selected polygons at the vertex
-    __VN_MeshListNode *list1, *list2;
+    // Owned sub-lists. vertexPolygons: in vertexList, the selected polygons at the vertex; list2: unused
+    __VN_MeshListNode *vertexPolygons, *list2;
     // In polygonList: x axis, mean normal, z axis and centre of a group of selected polygons. Entries
     // with equal frames belong to the same group
     float frame[4][4];
@@ -181,7 +181,7 @@ void vn_meshChanged(VN_Mesh *mesh);
 
 // Like vn_meshState, but stays the same when points move and normals change, if the move is announced by vn_PointsMove
 // (core/deform/move_points.h)
-uint64_t vn_meshFrameState(VN_Mesh *mesh);
+uint64_t vn_meshStateWithoutPoints(VN_Mesh *mesh);
 
 // ---- Links
 
@@ -194,11 +194,11 @@ void vn_meshNeedLinks(const VN_Mesh *mesh);
 // ---- Upkeep. VN_meshUpdate does everything; the single steps are for callers that change only a part
 
 // Call this after filling in vertices and polygons. It makes edges, fans, normals, hard edges, display lines and lists.
-// If the mesh is linked already, call vn_meshUnlink first.
+// If the mesh is linked already, call vn_meshFreeLinks first.
 void VN_meshUpdate(VN_Mesh *mesh);
 
-// Like VN_meshUpdate. cornerNormals: a VN_CornerNormals. Returns 0 if a polygon couldn't be linked
-enum VN_CornerNormals : int32_t { VN_KEEP_CORNER_NORMALS, VN_COMPUTE_CORNER_NORMALS };
+// Like VN_meshUpdate. cornerNormals: a VN_CornerNormalUpdate. Returns 0 if a polygon couldn't be linked
+enum VN_CornerNormalUpdate : int32_t { VN_KEEP_CORNER_NORMALS, VN_COMPUTE_CORNER_NORMALS };
 int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
 
 // Compute the values of one polygon, edge or vertex, or of those that a VN_MeshChoice stands for
@@ -214,8 +214,8 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they are up to da
 // Between these two calls, normals of the whole mesh aren't computed but only noted as missing. So a row of deformers,
 // each of which asks for new normals, has them computed once. In programs that only render, corner normals are not
 // computed before they are needed: most meshes are deformed again before that
-void vn_meshHoldNormals(VN_Mesh *mesh);
-void vn_meshReleaseNormals(VN_Mesh *mesh);
+void vn_meshPostponeNormals(VN_Mesh *mesh);
+void vn_meshResumeNormals(VN_Mesh *mesh);
 void vn_meshNeedCornerNormals(const VN_Mesh *mesh);
 void VN_meshOptimizeDisplay(VN_Mesh *mesh);    // makes the wire polylines now
 void vn_meshForgetDisplay(VN_Mesh *mesh);      // drops the wire polylines; the next draw makes them

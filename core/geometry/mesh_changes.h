@@ -45,7 +45,7 @@ void vn_meshUpdateNormals(VN_Mesh *mesh);
 bool vn_meshIsUpToDate(VN_Mesh *mesh); // normals and hard edges are up to date, and nothing is marked changed
 // For a mesh about which nothing is known, as after it was read: compares all normals and hard edges with computed
 // ones. If they are equal, the first change of the mesh can be followed, too
-void vn_meshCheckNormals(VN_Mesh *mesh);
+void vn_meshNoteIfUpToDate(VN_Mesh *mesh);
 
 // Numbers of vertices or polygons, in ascending order, found by all cores. Callers share the array and must not change
 // it
@@ -55,12 +55,12 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh); // selected or highlighted poly
 
 // While an object of this class lives, as during a draw or a drag, tags and selections must not change. So each mesh is
 // searched only once for them. This holds for the current thread
-class vn_KeepMeshMarks
+class vn_MeshMarksStay
 {
   public:
-    vn_KeepMeshMarks();
-    ~vn_KeepMeshMarks();
-    vn_KeepMeshMarks(const vn_KeepMeshMarks &) = delete;
+    vn_MeshMarksStay();
+    ~vn_MeshMarksStay();
+    vn_MeshMarksStay(const vn_MeshMarksStay &) = delete;
 
   private:
     const uint64_t before;
@@ -85,7 +85,7 @@ class vn_KeepMeshState
 
   private:
     VN_Mesh *const mesh;
-    const uint64_t state, frameState;
+    const uint64_t state, stateWithoutPoints;
 };
 
 // When it is destroyed, it records `change` as the only change of the mesh, whatever else was reported in the meantime
@@ -102,5 +102,5 @@ class vn_OverrideMeshChange
 
   private:
     VN_Mesh *const mesh;
-    const uint64_t before, frameBefore;
+    const uint64_t before, withoutPointsBefore;
 };

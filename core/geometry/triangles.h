@@ -65,7 +65,7 @@ struct vn_CutPolygon {
 };
 
 struct vn_MadeTriangles {
-    uint64_t frameState;                                      // vn_meshFrameState of the mesh
+    uint64_t stateWithoutPoints;                              // vn_meshStateWithoutPoints of the mesh
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex: a corner in the mesh
     std::vector<vn_CutPolygon> cuts; // of polygons that may be cut differently when points move
     bool haveVertexNormals = false;  // result of vn_meshHasVertexNormals

@@ -132,7 +132,7 @@ int VN_buildLocalUpdateList(int group, int check); // the same for elements mark
 
 // Updates these items. mode: VN_ConstraintMode; displacement null: none
 void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
-void vn_updateAfterCommand(); // updates what depends on the selected items, which a command has placed
+void vn_updateAfterPlacing(); // updates what depends on the selected items, which a command has placed
 void VN_sceneConstraintInit(VN_UpdList *list); // initialises nodes of VN_REL_PIVOT_PLANE
 
 // ---- Limits. A dialog fills a record, which the Apply functions then use

@@ -52,7 +52,7 @@ void VN_dynamatterSetDefault(__VN_DynaMatterInfo *matter)
     matter->elast = 0.6f;
     matter->spare1 = 1.0f;
     matter->spare2 = 0.0f;
-    matter->contactKind = VN_CONTACTKIND_CHAIN;
+    matter->contactKind = VN_CONTACTKIND_AS_CHAIN;
 }
 
 void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target)

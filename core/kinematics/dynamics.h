@@ -39,7 +39,7 @@ struct __VN_KineInfo {
 
 // How bodies touch: with one point of their bounding sphere, with the corners of their box, or with their geometry
 enum VN_ContactKind : int32_t {
-    VN_CONTACTKIND_CHAIN = -2, // uses the contactKind of the chain
+    VN_CONTACTKIND_AS_CHAIN = -2, // uses the contactKind of the chain
     VN_CONTACTKIND_SPHERE = 0,
     VN_CONTACTKIND_BOX,
     VN_CONTACTKIND_GEOMETRY
@@ -82,7 +82,7 @@ struct vn_TrembleCheck {
 // is kept only in its __VN_KineInfo and in `tremble`
 struct __VN_DynaJntVars {
     __VN_Model *parentJnt; // the body that it is attached to; null: the first body of the chain. Not owned
-    int32_t running;       // its number, from 1, while a frame is simulated; else 0
+    int32_t bodyNumber;    // its number, from 1, while a frame is simulated; else 0
 
     // List of the obstacles that it can reach within the next steps; only during a simulation
     __VN_DynaConstrInfo *nearObstacles;
@@ -111,7 +111,7 @@ struct __VN_DynaChnVars {
     int32_t nbStep;       // computed: steps per frame
     int32_t simExist;     // 1: it has simulated keys
     int32_t transKey;     // key of the transition curve at which the current segment starts, from 0
-    int32_t wasHeld;      // locks in the last simulated frame: bit 0 position, bits 1 to 3 rotation X, Y, Z
+    int32_t formerLocks;  // locks in the last simulated frame: bit 0 position, bits 1 to 3 rotation X, Y, Z
     VN_SimSegInfo *transList;             // owned list
     VN_SimSegInfo *transLast;             // last entry of transList; clear both together
     VN_Vector gravity;                    // in the axes of the chain

@@ -244,7 +244,7 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
     }
 }
 
-__VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
+__VN_Model *vn_invKinUsersEnd(__VN_Model *joint)
 {
     int steps;
     __VN_Model *end = isHeld(joint)
@@ -267,7 +267,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
     if (!elem)
         return 0;
     for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)
-        if (vn_invKinOwnEnd(joint) == end)
+        if (vn_invKinUsersEnd(joint) == end)
             return ALL_AXES;
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_SYMMETRY_CONSTRAINT ||
@@ -285,7 +285,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
     return isAnimated ? axes : 0;
 }
 
-vn_GoalsAlong::vn_GoalsAlong()
+vn_GoalsFollowEdit::vn_GoalsFollowEdit()
 {
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_modelOf(node);
@@ -296,7 +296,7 @@ vn_GoalsAlong::vn_GoalsAlong()
     }
 }
 
-vn_GoalsAlong::~vn_GoalsAlong()
+vn_GoalsFollowEdit::~vn_GoalsFollowEdit()
 {
     for (const End &end : ends) {
         VN_InvKin &chain = *end.model->invKin;
@@ -362,12 +362,12 @@ int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles)
         return 0;
 
     VN_Vector &preferred = joint->invKin->prot;
-    auto includes = [=](int oneAxis) { return axis == VN_GROUPTYPE_ALL || axis == oneAxis; };
-    if (includes(VN_GROUPTYPE_X))
+    auto includes = [=](int oneAxis) { return axis == VN_ALL_AXES || axis == oneAxis; };
+    if (includes(VN_ONLY_X))
         preferred.x = angles.x;
-    if (includes(VN_GROUPTYPE_Y))
+    if (includes(VN_ONLY_Y))
         preferred.y = isSpatial(joint) ? angles.y : 0;
-    if (includes(VN_GROUPTYPE_Z))
+    if (includes(VN_ONLY_Z))
         preferred.z = keptBent(angles.z, /*whenStraight=*/1);
     return 1;
 }

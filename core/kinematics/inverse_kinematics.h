@@ -120,12 +120,12 @@ void vn_invKinHoldEnds(__VN_Model *top, float time);
 
 // Exists during an edit in which evaluations set no goals. Afterwards the end of each chain that was moved as a whole
 // has its new position as its goal, so that it stays there when the time changes. Goals out of reach are moved, too
-class vn_GoalsAlong
+class vn_GoalsFollowEdit
 {
   public:
-    vn_GoalsAlong();
-    ~vn_GoalsAlong();
-    vn_GoalsAlong(const vn_GoalsAlong &) = delete;
+    vn_GoalsFollowEdit();
+    ~vn_GoalsFollowEdit();
+    vn_GoalsFollowEdit(const vn_GoalsFollowEdit &) = delete;
 
   private:
     struct End {
@@ -138,7 +138,7 @@ class vn_GoalsAlong
 
 // The end of the held chain that begins with this joint, if only the user places it, and no constraint or animation;
 // else null
-__VN_Model *vn_invKinOwnEnd(__VN_Model *joint);
+__VN_Model *vn_invKinUsersEnd(__VN_Model *joint);
 
 // The axes, bits 0 to 2, in which only the user moves the goal of a chain's end, and not animation. 0: there are none,
 // or evaluations set no goal for it, since the end follows the rotations of the joints

@@ -133,7 +133,7 @@ int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)
     return hasPicture ? VN_pictureGetDimensions(vn_picturePath(name).c_str(), width, height) : REFUSED;
 }
 
-void vn_txt2dOpenWindow(__VN_LclMap *texture)
+void vn_txt2dResetCropIfOff(__VN_LclMap *texture)
 {
     int width, height;
     if (texture->cropOn || vn_txt2dPictureSize(texture, &width, &height) != 0)

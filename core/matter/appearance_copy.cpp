@@ -364,15 +364,15 @@ static TextureOwner ownerOf(__VN_Model *model, bool ofMaterial)
     return ofMaterial ? TextureOwner(vn_modelCurrentMaterial(model)) : TextureOwner(model);
 }
 
-void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_LclMap *original,
-                  __VN_LclMap *copy)
+void vn_addTextureCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_LclMap *original,
+                       __VN_LclMap *copy)
 {
     const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
     ++to.count;
     enterTexture(from, to, target, original, copy, /*animates=*/true, /*fit=*/true);
 }
 
-void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy)
+void vn_addTextureCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy)
 {
     const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
     removeSolid(to);

@@ -14,9 +14,9 @@ void vn_materialEnsureDefault(__VN_Model *model); // gives a model without mater
 // Make the copy of a texture an element of the scene, as the original is one, with its animation and formulas. The
 // textures belong to the models, or with `ofMaterial` to their current materials. A copied picture must already be
 // the last one in the target's chain; a solid texture takes the place of the target's former one
-void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_LclMap *original,
-                  __VN_LclMap *copy);
-void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy);
+void vn_addTextureCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_LclMap *original,
+                       __VN_LclMap *copy);
+void vn_addTextureCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy);
 
 // Copies that no object uses yet, for `model`. vn_materialCopyWithTextures copies the material's textures too, and
 // places the copy in the schematic beside `model` as the original lies beside `owner`. Without memory they throw

@@ -140,10 +140,10 @@ void VN_setLigModel(light *light); // places VN_lightIcon
 void VN_setBlbModel(light *light); // places VN_bulbIcon
 
 // Whether the list of a selective light has the model
-bool vn_lightHolds(const light *light, const __VN_Model *model);
+bool vn_lightHasListed(const light *light, const __VN_Model *model);
 
 // Adds the model to the list or removes it. False: the light isn't selective
-bool vn_lightChooseModel(light *light, __VN_Model *model, bool isListed);
+bool vn_lightSetListed(light *light, __VN_Model *model, bool isListed);
 
 // Area lights
 void VN_setAreaRect(light *source);           // computes the area's corners from its scale and matrix

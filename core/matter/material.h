@@ -25,7 +25,7 @@ struct VN_RGBA;
 
 // The terms of a material that the renderer changes for each sample
 struct VN_MatSample {
-    VN_RGBA lit; // ambient x scene ambience
+    VN_RGBA litAmbient; // ambient x scene ambience
     VN_RGBA ambient, diffuse, specular;
     float reflect, opacity;
     float refraction;   // = 1

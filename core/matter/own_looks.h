@@ -16,10 +16,10 @@ struct VN_Mesh;
 // A material that a model shows, with the textures over it. The model may inherit each of them
 struct vn_Look {
     __VN_Material *material;
-    __VN_Model *shown;   // the model that shows the material
-    __VN_Model *owner;   // the model that has the material
-    __VN_Model *painted; // the model that has the global pictures over the material; null: none
-    __VN_Model *filled;  // the model that has the global solid texture; null: none
+    __VN_Model *shown;        // the model that shows the material
+    __VN_Model *owner;        // the model that has the material
+    __VN_Model *pictureOwner; // the model that has the global pictures over the material; null: none
+    __VN_Model *solidOwner;   // the model that has the global solid texture; null: none
 
     bool operator==(const vn_Look &other) const; // true: one copy can serve both
 };
@@ -42,7 +42,7 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
 // After a surface was cut: pictures that are placed by the surface's own coordinates show, on the piece, their part
 // from first to last (0 to 1) along u or v. No other model may share the pictures. last >= first + 1: a closed
 // surface was opened
-void vn_showPart(__VN_Model *piece, bool alongV, float first, float last);
+void vn_fitPicturesToPiece(__VN_Model *piece, bool alongV, float first, float last);
 
 // After a model has left `father`, or as a copy of one of its sons: gives the model materials and textures of its own
 // for those that it no longer inherits. Without `copies` it shares materials and solid textures

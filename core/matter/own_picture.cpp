@@ -152,7 +152,7 @@ static bool convert(const std::string &from, const std::string &to)
     return picture && VN_pictureRGBAWrite(to.c_str(), picture.get(), /*comment=*/nullptr);
 }
 
-std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *db)
+std::string vn_pictureInOwnFormat(const std::string &name, bool isNumbered, VN_DbInfo *db)
 {
     const std::string folder = VN_texturePath ? VN_texturePath : ".",
                       fullName = name.starts_with('/') ? name : folder + "/" + name,

@@ -11,4 +11,4 @@ struct VN_DbInfo;
 // found, else that of the converted file. With `isNumbered` the whole sequence is converted. "": the format is unknown,
 // or the file can't be read or written; the user has been told. The picture goes into `db` if possible, else into a
 // current database
-std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *db = nullptr);
+std::string vn_pictureInOwnFormat(const std::string &name, bool isNumbered, VN_DbInfo *db = nullptr);

@@ -14,13 +14,13 @@ inline constexpr char vn_noPicture[] = "NO_NAME";
 
 // Printed when a scene is loaded and again when it is rendered; vn_isMissingPictureMessage lets programs show it only
 // once
-inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
-inline constexpr char vn_pictureIsForbidden[] =
+inline constexpr char vn_missingPictureMessage[] = "The picture %s is missing: a default one takes its place";
+inline constexpr char vn_forbiddenPictureMessage[] =
     "The picture %s can't be read (Permission denied): a default one takes its place";
 
 inline bool vn_isMissingPictureMessage(const std::string &text)
 {
-    for (const std::string sentence : {vn_pictureIsMissing, vn_pictureIsForbidden}) {
+    for (const std::string sentence : {vn_missingPictureMessage, vn_forbiddenPictureMessage}) {
         const size_t nameStart = sentence.find("%s");
         if (text.starts_with(sentence.substr(0, nameStart)) && text.ends_with(sentence.substr(nameStart + 2)))
             return true;
@@ -49,5 +49,5 @@ inline const char *vn_whyNoPicture(const std::string &name)
 {
     const bool isForbidden =
         access(vn_frameFile(vn_picturePath(name) + ".pic").c_str(), R_OK) != 0 && errno == EACCES;
-    return isForbidden ? vn_pictureIsForbidden : vn_pictureIsMissing;
+    return isForbidden ? vn_forbiddenPictureMessage : vn_missingPictureMessage;
 }

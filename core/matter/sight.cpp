@@ -47,7 +47,7 @@ bool vn_sightMatrix(VN_Vector position, VN_Vector interest, float matrix[4][4])
     return true;
 }
 
-VN_Vector vn_alongAxes(VN_Vector v, const float axes[4][4])
+VN_Vector vn_vectorToWorld(VN_Vector v, const float axes[4][4])
 {
     return {v.x * axes[0][0] + v.y * axes[1][0] + v.z * axes[2][0],
             v.x * axes[0][1] + v.y * axes[1][1] + v.z * axes[2][1],
@@ -56,7 +56,7 @@ VN_Vector vn_alongAxes(VN_Vector v, const float axes[4][4])
 
 static VN_Vector inWorld(VN_Vector offset, const float axes[4][4])
 {
-    return VN_glbManip.translateMode == VN_MANIP_LCL ? vn_alongAxes(offset, axes) : offset;
+    return VN_glbManip.translateMode == VN_MANIP_LCL ? vn_vectorToWorld(offset, axes) : offset;
 }
 
 void vn_Sight::movePosition(VN_Vector offset)
@@ -80,7 +80,7 @@ void vn_Sight::turn(const VN_Vector &angles)
         VN_matrixMultiply(axes, turn, axes);
 
     const float distance = VN_vectorDistance(&position, &interest);
-    interest = position + vn_alongAxes({0, 0, -distance}, axes);
+    interest = position + vn_vectorToWorld({0, 0, -distance}, axes);
 }
 
 void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation)

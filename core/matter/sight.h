@@ -29,4 +29,4 @@ void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float
 VN_Vector vn_quarterTurn(VN_Vector direction, VN_Vector axis);
 
 // Converts a vector from these axes into the world's
-VN_Vector vn_alongAxes(VN_Vector v, const float axes[4][4]);
+VN_Vector vn_vectorToWorld(VN_Vector v, const float axes[4][4]);

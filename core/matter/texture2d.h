@@ -175,7 +175,7 @@ bool vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b);
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height);
 
 // Call it before the crop window is read or changed: while cropping is off, it sets the window to the whole picture
-void vn_txt2dOpenWindow(__VN_LclMap *texture);
+void vn_txt2dResetCropIfOff(__VN_LclMap *texture);
 
 // Call it after `cropU` was stored: it is limited to the picture; not 0 if the picture can't be read
 int VN_validTxt2dCropU(__VN_LclMap *texture);

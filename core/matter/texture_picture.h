@@ -20,7 +20,7 @@ struct VN_TxtCacheEntry {
 
 // Turns a cropped picture into the one that the display draws on surfaces. tile: repeats it as often as the texture
 // says. The caller must use the result in place of `picture`; null: no memory
-VN_PictureRGBA *vn_displayPicture(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile);
+VN_PictureRGBA *vn_pictureForDisplay(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile);
 
 // Returns a texture's picture for graphics hardware. It is cropped, and its sides are powers of two, at most 256 or the
 // environment variable VN_SHADE_TEXSIZE_LIMIT. The caller owns it; null: failed. border: the outermost pixels are 0;

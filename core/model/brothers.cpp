@@ -9,7 +9,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 
-void vn_orderSonsOfElement(__VN_Model *father)
+void vn_orderElementsOfSons(__VN_Model *father)
 {
     const __VN_Elem *elem = vn_elementOf(father);
     if (!elem || elem->backward.nbGroups <= VN_RELGR_TRANSFO)
@@ -49,5 +49,5 @@ void vn_modelPlaceBefore(__VN_Model *model, __VN_Model *brother)
     if (father->lastSon) // the last son may be another model now
         father->lastSon->lastSonOf = nullptr;
     father->lastSon = nullptr;
-    vn_orderSonsOfElement(father);
+    vn_orderElementsOfSons(father);
 }

@@ -8,4 +8,4 @@ struct __VN_Model;
 void vn_modelPlaceBefore(__VN_Model *model, __VN_Model *brother);
 
 // Brings the elements of all sons into the order of their models
-void vn_orderSonsOfElement(__VN_Model *father);
+void vn_orderElementsOfSons(__VN_Model *father);

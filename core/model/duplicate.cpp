@@ -96,7 +96,7 @@ static bool hasFitting(__VN_Model *model)
 
 static Deformers deformersOf(__VN_Model *model)
 {
-    return {vn_modelHasLattice(model), hasFitting(model), /*areOutside=*/false, /*reachCopy=*/false};
+    return {vn_modelHasActiveLattice(model), hasFitting(model), /*areOutside=*/false, /*reachCopy=*/false};
 }
 
 static Deformers deformersAbove(const __VN_Model *model, const vn_CopiedBranch &branch)
@@ -119,7 +119,7 @@ static bool isPosedAgain(__VN_Model *skin, const vn_CopiedBranch &branch)
 // aren't copied either then, since their effect is already in the geometry.
 static bool keepsForm(__VN_Model *model, const vn_CopiedBranch &branch)
 {
-    return VN_glbDuplic.geometryCurr && !isPosedAgain(model, branch) &&
+    return VN_glbDuplic.copyDeformed && !isPosedAgain(model, branch) &&
            !(VN_glbDuplic.shapeAnim && model->nbdef >= 2) &&
            (deformersOf(model).stayBehind() || deformersAbove(model, branch).stayBehind());
 }
@@ -127,7 +127,7 @@ static bool keepsForm(__VN_Model *model, const vn_CopiedBranch &branch)
 static Choice chooseGeometry(__VN_Model *model, bool single, const vn_CopiedBranch &branch)
 {
     const Deformers own = deformersOf(model), above = deformersAbove(model, branch);
-    const bool isSkin = vn_modelIsSkin(model), isEvaluated = VN_glbDuplic.geometryCurr;
+    const bool isSkin = vn_modelIsSkin(model), isEvaluated = VN_glbDuplic.copyDeformed;
     const bool hasManyShapes = model->nbdef >= 2, copiesShapes = hasManyShapes && VN_glbDuplic.shapeAnim;
     const bool actAgain = above.any() && !above.stayBehind();
 
@@ -476,8 +476,9 @@ static void copyClusters(__VN_Model *setup, __VN_Model *model)
     if (!setup->klusters)
         return;
 
-    VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(setup, /*applyMatrix=*/0, /*enlist=*/1,
-                                                                    VN_glbDuplic.klusterAnim));
+    VN_klusterListAssignToModel(
+        model,
+        VN_modelklusterListDuplicate(setup, /*applyMatrix=*/0, /*makesElement=*/1, VN_glbDuplic.klusterAnim));
     if (setup->clusterAnim)
         VN_clusterModelUpdate(model);
 }
@@ -520,7 +521,7 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model, const vn_Cop
         return; // all else comes from the master
 
     const bool formIsKept = keepsForm(setup, branch);
-    if (options.latticeDup && !formIsKept && vn_modelHasLattice(setup))
+    if (options.latticeDup && !formIsKept && vn_modelHasActiveLattice(setup))
         VN_latticeCopyFromSetup(setup, model);
     if (vn_modelIsSkin(model))
         relateSkinToItself(model);

@@ -64,7 +64,7 @@ vn_HistoryStep::~vn_HistoryStep()
         VN_historyCloseCluster();
 }
 
-void vn_savePoints(__VN_GrafNode *node)
+void vn_savePointsForUndo(__VN_GrafNode *node)
 {
     int branch = 0;
     const bool hasLattice = VN_modelLattice(vn_modelOf(node), &branch);
@@ -82,7 +82,7 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 
 static void select(VN_GrafList *list, __VN_GrafNode *node)
 {
-    VN_selectGrafnode(list, node, node->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, node->nbSub > 0 ? VN_WHOLE_BRANCH : VN_ONLY_NODE);
 }
 
 void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
@@ -190,7 +190,7 @@ std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh)
     return positions;
 }
 
-void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach)
+void vn_matchVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach)
 {
     if (!VN_gblIndex)
         return;

@@ -40,7 +40,7 @@ class vn_HistoryStep
 };
 
 // Saves the points that the user edits for undo: those of the active lattice if the model has one
-void vn_savePoints(__VN_GrafNode *node);
+void vn_savePointsForUndo(__VN_GrafNode *node);
 
 // Adds a new model to the scene and selects it alone.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
@@ -66,7 +66,7 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
 
 // Writes the new numbers of the old vertices into VN_gblIndex, for operations that don't do so themselves. Each old
 // vertex gets the nearest new vertex within `reach` that isn't taken yet, else -1
-void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach);
+void vn_matchVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach);
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh);
 
 void VN_updateDeformation(); // for ALL models of the scene, selected or not

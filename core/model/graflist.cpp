@@ -105,7 +105,7 @@ static void forgetNodes(const std::unordered_set<__VN_GrafNode *> &nodes)
     }
 }
 
-void vn_graflistFreeLeft(VN_GrafList *list)
+void vn_graflistFreeDropped(VN_GrafList *list)
 {
     if (list->left.empty())
         return;
@@ -123,7 +123,7 @@ void VN_graflistClear(VN_GrafList *list)
 
     for (__VN_GrafNode *node : vn_nodes(list))
         list->left.insert(node);
-    vn_graflistFreeLeft(list);
+    vn_graflistFreeDropped(list);
     list->first = nullptr;
     list->lastSelected = nullptr;
     list->byData.clear();
@@ -445,7 +445,7 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, bool select)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *root = dict && node->nbSub > 0 && VN_addInDictionary ? vn_elementOf(model) : nullptr;
     if (root)
-        vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {root});
+        vn_elemdictUpdateRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {root});
     return true;
 }
 

@@ -230,8 +230,8 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
 
 // Unlinks the node and marks its element as deleted. The node then belongs to the caller, and its `next` is still valid
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
-void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // vn_graflistFreeLeft frees it later
-void vn_graflistFreeLeft(VN_GrafList *list);         // frees dropped nodes; no loop may be at one
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // vn_graflistFreeDropped frees it later
+void vn_graflistFreeDropped(VN_GrafList *list);      // frees dropped nodes; no loop may be at one
 void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, and sets the pointer to null
 void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects
 
@@ -295,6 +295,6 @@ void VN_boundGlAll(VN_GrafList *list);                              // shows mod
 void VN_unboundGlAll(VN_GrafList *list);
 void VN_toggleBoundGlSelected(VN_GrafList *list);
 
-// Makes nodes for elements whose isNew is VN_ELEM_ENTERED
+// Makes nodes for elements whose isNew is VN_ELEM_LOADING
 void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_ChapIds *ids, int wholeScene);
 const char *VN_grafnodeTypeString(VN_GrafType kind); // 0 to 20, no range check

@@ -184,11 +184,11 @@ struct SavedObjects {
     void add(const State &state)
     {
         created.insert(state.newObject());
-        parented.insert(state.parentingOf());
-        materials.insert(state.materialsOf());
-        textures.insert(state.texturesOf());
-        shapes.insert(state.shapesOf());
-        geometry.insert(state.geometryOf());
+        parented.insert(state.parentedModel());
+        materials.insert(state.materialOwner());
+        textures.insert(state.textureOwner());
+        shapes.insert(state.shapeOwner());
+        geometry.insert(state.geometryOwner());
     }
 };
 } // namespace
@@ -316,7 +316,7 @@ class Subjects
     static std::vector<Subject> of(const State &state)
     {
         // Several kinds of states hold points, so they count as one kind here.
-        if (const void *model = state.geometryOf() ? state.geometryOf() : state.shapesOf())
+        if (const void *model = state.geometryOwner() ? state.geometryOwner() : state.shapeOwner())
             return {{typeid(State), model}};
         std::vector<Subject> all;
         for (const void *subject : state.subjects())
@@ -448,7 +448,7 @@ void history::copySettingsBefore()
         settingsBefore = copySettings();
         watchScene();
         selectedBefore.emplace();
-        vn_restRecordMoved(vn_currentDict());
+        vn_restNoteMoved(vn_currentDict());
         restsBefore = vn_savedState(vn_currentDict()).rests;
     }
     frameBefore = VN_frameCurrent;

@@ -199,7 +199,7 @@ static int axisOfImage(__VN_Model *instance)
     return fits[2] ? 2 : fits[1] ? 1 : fits[0] ? 0 : -1;
 }
 
-const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, bool branch)
+const __VN_Model *vn_unmirrorableInstance(__VN_Model *model, bool branch)
 {
     for (__VN_Model *part = model; part; part = branch ? VN_modelNextSon(model, part) : nullptr)
         if (part->role == VN_ALGO_INSTANCE && axisOfImage(part) < 0)
@@ -211,9 +211,9 @@ const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, bool branch)
 // instead.
 static void mirrorInstance(__VN_Model *instance)
 {
-    constexpr vn_MirrorLine same, otherWay = {-1, 0}, halfRound = {1, 180};
+    constexpr vn_MirrorRule same, otherWay = {-1, 0}, halfRound = {1, 180};
     const int axis = axisOfImage(instance);
-    std::vector<vn_MirrorLine> size(3), turn(3);
+    std::vector<vn_MirrorRule> size(3), turn(3);
     size[size_t(std::max(axis, 0))] = otherWay;
     if (axis == 1)
         turn = {halfRound, same, same};

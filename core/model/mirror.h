@@ -14,7 +14,7 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
 
 // Returns the first instance that can't be mirrored, or null if all can. An instance can't if it shows rotated parts,
 // if it has sons of its own, or under classic scaling
-const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, bool branch);
+const __VN_Model *vn_unmirrorableInstance(__VN_Model *model, bool branch);
 
 // Also mirrors what the image and the models below it got from their originals after VN_modelSymmetry: lattices,
 // shapes, clusters and keys of their placement

@@ -34,7 +34,7 @@
 using Change = vn_MirroredValues;
 using Changes = std::vector<Change>;
 
-static constexpr vn_MirrorLine AS_IT_IS = {}, OTHER_WAY = {-1, 0}, FROM_OTHER_END = {-1, 1};
+static constexpr vn_MirrorRule AS_IT_IS = {}, OTHER_WAY = {-1, 0}, FROM_OTHER_END = {-1, 1};
 
 static Changes changesOf(__VN_LclMap *picture, VN_ModelType shownOn)
 {

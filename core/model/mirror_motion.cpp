@@ -45,8 +45,8 @@ struct Curves {
     }
 };
 
-using Line = vn_MirrorLine;
-using Lines = std::array<Line, 3>;
+using Rule = vn_MirrorRule;
+using Rules = std::array<Rule, 3>;
 
 struct Frames {
     int first = 0, last = -1;
@@ -71,7 +71,7 @@ static Curves curvesOf(const __VN_Model *model, int relation, VN_Vector own)
     return curves;
 }
 
-static void changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorLine> lines)
+static void changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn_MirrorRule> lines)
 {
     for (size_t i = 0; i < lines.size(); ++i) {
         fcurve *fcv = curves[i];
@@ -87,7 +87,7 @@ static void changeKeys(const std::array<fcurve *, 3> &curves, std::span<const vn
     }
 }
 
-static void change(const Curves &curves, const Lines &lines)
+static void change(const Curves &curves, const Rules &lines)
 {
     changeKeys(curves.axes, lines);
 }
@@ -132,7 +132,7 @@ static void sample(__VN_Model *image, Curves curves, int firstType, Frames frame
 
 // ---- Below the root
 
-static const Lines TURN_ALONG_Z = {{{-1, 0}, {-1, 0}, {1, 0}}}, PLACE_ALONG_Z = {{{1, 0}, {1, 0}, {-1, 0}}};
+static const Rules TURN_ALONG_Z = {{{-1, 0}, {-1, 0}, {1, 0}}}, PLACE_ALONG_Z = {{{1, 0}, {1, 0}, {-1, 0}}};
 
 // ---- The root
 
@@ -150,19 +150,19 @@ static int alignedAxis(const __VN_Model *father, const VN_Vector &normal)
     return -1;
 }
 
-static Lines turnOfRoot(int axis)
+static Rules turnOfRoot(int axis)
 {
-    constexpr Line half = {-1, 180};
-    return axis == 0   ? Lines{{{-1, 0}, half, {-1, 0}}}
-           : axis == 1 ? Lines{{half, {1, 0}, {-1, 0}}}
+    constexpr Rule half = {-1, 180};
+    return axis == 0   ? Rules{{{-1, 0}, half, {-1, 0}}}
+           : axis == 1 ? Rules{{half, {1, 0}, {-1, 0}}}
                        : TURN_ALONG_Z;
 }
 
-static Lines linesOfRoot(const __VN_Model *father, int axis, float distance)
+static Rules linesOfRoot(const __VN_Model *father, int axis, float distance)
 {
-    Lines lines;
+    Rules lines;
     for (int i = 0; i < 3; ++i) {
-        Line &line = lines[size_t(i)];
+        Rule &line = lines[size_t(i)];
         if (father)
             line = {father->gmat[i][i], father->gmat[3][i]};
         if (i == axis)
@@ -236,7 +236,7 @@ static void mirrorTurns(__VN_Model *original, __VN_Model *image, const __VN_Mode
     const VN_Vector normal = plane ? plane->normal * (1 / length(plane->normal)) : VN_Vector{};
     const int axis = plane ? alignedAxis(father, normal) : -1;
     if (!plane || axis >= 0) {
-        const Lines lines = plane ? turnOfRoot(axis) : TURN_ALONG_Z;
+        const Rules lines = plane ? turnOfRoot(axis) : TURN_ALONG_Z;
         change(turns, lines);
         for (int i = 0; i < 3; ++i)
             (&image->vrot.x)[i] =

@@ -11,17 +11,17 @@ struct VN_Plane;
 struct VN_Vector;
 
 // How a mirror changes a number: each one by itself, as number * factor + offset
-struct vn_MirrorLine {
+struct vn_MirrorRule {
     float factor = 1, offset = 0;
 
-    bool operator==(const vn_MirrorLine &) const = default;
+    bool operator==(const vn_MirrorRule &) const = default;
 };
 
 // One or three numbers of an element, and how a mirror changes them
 struct vn_MirroredValues {
     int attribute;
     float *values;
-    std::vector<vn_MirrorLine> lines;
+    std::vector<vn_MirrorRule> lines;
     float unit = 1; // of keys: the number in the record times `unit` is the curve's value
 
     float imageOf(size_t i) const { return values[i] * lines[i].factor + lines[i].offset / unit; }

@@ -319,7 +319,7 @@ void vn_modelToOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy);
 void vn_modelFromOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy); // the inverse
 
 // Returns the model whose branch deformer acts on the sons of this model, the topmost if there are several. Null: none
-__VN_Model *vn_modelDependencyBelow(__VN_Model *model);
+__VN_Model *vn_deformerOfSons(__VN_Model *model);
 void VN_modelInverse(__VN_Model *model);                               // reverses its orientation
 void *VN_modelGetData(__VN_Model *model, VN_GeomType geom, int shape); // borrowed; shapes are numbered from 1
 

@@ -82,8 +82,8 @@ enum VN_GeomType : int32_t {
     QLN_GEOM_CURRENT   // definition
 };
 
-// 3, a skeleton chain, occurs only inside VN_selectGrafnode
-enum VN_SelectMode : int32_t { VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE };
+// How far a selection or a transformation of a model reaches. 3, a skeleton chain, occurs only inside VN_selectGrafnode
+enum VN_SelectMode : int32_t { VN_ONLY_NODE, VN_WHOLE_BRANCH, VN_WHOLE_TREE };
 
 // Which coordinate systems an interactive transformation may use; BOTH: either one
 enum VN_TransfoRefMode : int32_t { VN_TRANSFOREF_LOCAL, VN_TRANSFOREF_GLOBAL, VN_TRANSFOREF_BOTH };
@@ -91,7 +91,7 @@ enum VN_TransfoHierMode : int32_t { VN_TRANSFOHIER_NODE, VN_TRANSFOHIER_BRANCH, 
 enum VN_TransfoManipMode : int32_t { VN_TRANSFOMANIP_OBJECT, VN_TRANSFOMANIP_CENTRE, VN_TRANSFOMANIP_BOTH };
 
 // Along which axes something is transformed
-enum VN_GroupType : int32_t { VN_GROUPTYPE_ALL, VN_GROUPTYPE_X, VN_GROUPTYPE_Y, VN_GROUPTYPE_Z };
+enum VN_GroupType : int32_t { VN_ALL_AXES, VN_ONLY_X, VN_ONLY_Y, VN_ONLY_Z };
 
 // Buttons in the rows of the mode box: scaling; rotation; translation; target
 enum VN_ManipMode : int32_t {
@@ -116,7 +116,7 @@ enum VN_ManipMode : int32_t {
 enum VN_CoordSys : int32_t { QLN_COORDSYS_LOCAL, QLN_COORDSYS_GLOBAL };
 
 // Display state of a node; any other value counts as hidden
-enum VN_LineType : int32_t { VN_LINETYPE_HIDDEN, VN_LINETYPE_SHOWN = 2 };
+enum VN_LineType : int32_t { VN_NODE_HIDDEN, VN_NODE_SHOWN = 2 };
 
 // Owned by the caller, filled by VN_edGetCtrlVertex
 struct VN_CtrlVertex {

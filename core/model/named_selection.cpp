@@ -173,9 +173,9 @@ std::vector<Member> membersOf(const __VN_Elem *elem)
 void select(VN_GrafList *list, __VN_GrafNode *node, VN_SelectOper oper)
 {
     if (oper == VN_SELECT_TOGGLE)
-        VN_toggleGrafnode(list, node, VN_SELECT_NODE);
+        VN_toggleGrafnode(list, node, VN_ONLY_NODE);
     else if (oper == VN_SELECT_ON)
-        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_selectGrafnode(list, node, VN_ONLY_NODE);
     else
         VN_unselectGrafnode(list, node);
 }

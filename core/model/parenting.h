@@ -7,7 +7,7 @@ struct __VN_GrafNode;
 
 // Parenting objects of the scene: models, nodes and elements together. It can be undone.
 
-enum vn_FatherSelection : int32_t { VN_LEAVE_FATHER, VN_SELECT_FATHER }; // for `selectFather`
+enum vn_FatherSelection : int32_t { VN_KEEP_SELECTION, VN_SELECT_FATHER }; // for `selectFather`
 
 // The child keeps its place in the world if VN_hrchCpst is set
 void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather);

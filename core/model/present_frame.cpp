@@ -12,14 +12,14 @@ static std::optional<float> evaluatedAt()
     return vn_currentDict() ? vn_savedState(vn_currentDict()).evaluatedAt : std::nullopt;
 }
 
-vn_PresentFrame::vn_PresentFrame() : frame(VN_frameCurrent)
+vn_BackToPresentFrame::vn_BackToPresentFrame() : frame(VN_frameCurrent)
 {
     const float now = VN_frameToSec(frame);
     if (vn_currentDict() && evaluatedAt().value_or(now) == now)
         values.emplace();
 }
 
-vn_PresentFrame::~vn_PresentFrame()
+vn_BackToPresentFrame::~vn_BackToPresentFrame()
 {
     VN_frameCurrent = frame;
     values ? values->evaluate() : VN_sceneFrameUpdate(frame);

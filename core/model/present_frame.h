@@ -6,12 +6,12 @@
 
 // Create one before the scene is evaluated at other frames. At the end it evaluates the current frame again, and gives
 // back the values that the user has set there without a key.
-class vn_PresentFrame
+class vn_BackToPresentFrame
 {
   public:
-    vn_PresentFrame();
-    ~vn_PresentFrame();
-    vn_PresentFrame(const vn_PresentFrame &) = delete;
+    vn_BackToPresentFrame();
+    ~vn_BackToPresentFrame();
+    vn_BackToPresentFrame(const vn_BackToPresentFrame &) = delete;
 
   private:
     const int frame;

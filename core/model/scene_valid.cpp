@@ -29,7 +29,7 @@ static bool isSound(VN_Mesh *mesh, bool hasMixedNormals)
         VN_meshComputesPolygonNormal(anew, VN_MESH_ALL);
     bool isAllowed = hasMixedNormals && VN_validMesh(anew, /*verbose=*/0);
     if (!isAllowed) {
-        vn_meshUnlink(anew);
+        vn_meshFreeLinks(anew);
         VN_meshUpdate(anew);
         isAllowed = !VN_validMesh(anew, /*verbose=*/0);
     }

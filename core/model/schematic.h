@@ -26,7 +26,7 @@ void vn_schematicHold(__VN_Grafport *view, const __VN_Elem *elem);
 void vn_schematicRelease(const __VN_Elem *elem);
 // To be called for each action of the user. Outside of the view with the clicked box, the action isn't about that box,
 // which then no longer has to stay under the pointer.
-void vn_schematicPointerAt(int x, int y);
+void vn_schematicReleaseOutside(int x, int y);
 bool vn_schematicHolds(); // whether a clicked box has to stay under the pointer
 
 // Gives loaded elements a place; relayout 0: stored positions stay
@@ -52,7 +52,7 @@ void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds);
 
 // To be called before a tree is removed: the trees beside it close the gap. slides: moves them slowly if the user can
 // see it. Does nothing for null or for an element that hangs in a tree
-void vn_schematicLeave(__VN_Elem *root, bool slides);
+void vn_schematicCloseGap(__VN_Elem *root, bool slides);
 
 // For the undo history: the positions of all boxes and which branches are folded. Empty while the schematic is
 // suspended

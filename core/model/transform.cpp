@@ -144,7 +144,7 @@ void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMo
 }
 
 // Converts a rotation in the world into one in the father's space.
-static void turnUnderFather(const __VN_Model *model, float rotation[4][4])
+static void convertToFathersSpace(const __VN_Model *model, float rotation[4][4])
 {
     if (!model->father)
         return;
@@ -159,7 +159,7 @@ void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectM
     if (model->father) {
         float rotation[4][4];
         VN_matrixXyzRotation(v, rotation);
-        turnUnderFather(model, rotation);
+        convertToFathersSpace(model, rotation);
         VN_matrixExtractXyzRotation(rotation, &model->vrot);
     } else {
         model->vrot = *v;
@@ -235,8 +235,8 @@ static VN_Vector viewAxis(const __VN_Grafport *view)
 }
 
 // Rotates about the three axes of the mode, one after the other.
-static void referenceRotation(__VN_Grafport *view, int mode, const __VN_Model *referenceModel,
-                              const VN_Vector *angles, float out[4][4])
+static void rotateAboutModeAxes(__VN_Grafport *view, int mode, const __VN_Model *referenceModel,
+                                const VN_Vector *angles, float out[4][4])
 {
     VN_Vector axes[3] = {VN_xAxis, VN_yAxis, VN_zAxis};
     if (mode == VN_MANIP_REF)
@@ -264,9 +264,9 @@ void VN_modelAddRotation(__VN_Grafport *view, __VN_Model *model, const VN_Vector
         model->vrot = {model->vrot.x + v->x, model->vrot.y + v->y, model->vrot.z + v->z};
     } else {
         if (aboutOutsideAxes(rotateMode)) {
-            referenceRotation(view, rotateMode, referenceModel, v, rotation);
+            rotateAboutModeAxes(view, rotateMode, referenceModel, v, rotation);
             VN_matrixMultiplySub3(model->grot, rotation, rotation);
-            turnUnderFather(model, rotation);
+            convertToFathersSpace(model, rotation);
         } else {
             VN_matrixXyzRotation(v, rotation);
             VN_matrixMultiplySub3(rotation, model->mrot, rotation);
@@ -309,7 +309,7 @@ void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const 
     }
 
     float matrix[4][4];
-    referenceRotation(view, rotateMode, referenceModel, angles, matrix);
+    rotateAboutModeAxes(view, rotateMode, referenceModel, angles, matrix);
     const float size[3] = {model->gscl.x, model->gscl.y, model->gscl.z};
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column)
@@ -347,7 +347,7 @@ void VN_matrixRotationReferTag(__VN_Grafport *view, const VN_Vector *angles, con
     float inverse[4][4];
     vn_worldToPlacement(model, inverse);
 
-    referenceRotation(view, rotateMode, referenceModel, angles, out);
+    rotateAboutModeAxes(view, rotateMode, referenceModel, angles, out);
     if (rotateMode == VN_MANIP_REF)
         VN_correctTransOfRefMatrix(referenceModel->gtrs, out);
     else if (rotateMode == VN_MANIP_PLN && view && view->camera)

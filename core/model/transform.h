@@ -46,8 +46,8 @@ void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_
 void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *scaling,
                                           const VN_Vector *rotation, const VN_Vector *translation);
 
-// These set one component. mode NODE: the children keep their place in the world, else they follow. compensate 1: the
-// points of the model keep their place and only its centre moves
+// These set one component. VN_ONLY_NODE: the children keep their place in the world, else they follow. compensate 1:
+// the points of the model keep their place and only its centre moves
 void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
@@ -128,15 +128,15 @@ void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse);
 // The same for the model and its subtree, but no brothers; every function of this header that changes a model calls it
 void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model);
 
-// To be called between setting new local values and VN_modelUpdateSonState. In NODE mode the children keep their place
-// in the world, with compensate 1 the points of the model do
+// To be called between setting new local values and VN_modelUpdateSonState. With VN_ONLY_NODE the children keep their
+// place in the world, with compensate 1 the points of the model do
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate);
 
 // Does both after an edit, also if expressions move the model. isFollowed: the children and points follow in any mode
 void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool isFollowed);
 
-// Whether a son follows its father even in NODE mode: while it is selected and VN_glbManip.hierarchyManip is set. The
-// son's own children keep their place then
+// Whether a son follows its father even with VN_ONLY_NODE: while it is selected and VN_glbManip.hierarchyManip is set.
+// The son's own children keep their place then
 bool vn_followsFather(__VN_Model *son);
 
 // Set local values with which the model keeps its place in the world: before it gets this father, or before it leaves

@@ -84,9 +84,9 @@ struct VN_CustomDsoData {
     int (*customUpdate)(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,
                         int resultIndex, void **instanceData);
     int (*update)(const __VN_CustomContext *);
-    int32_t noAutoUpdate; // 1: called after the update list is evaluated, not as a part of it
-    int32_t pickTime;     // = 1: elements are picked after the dialog; 0: before it
-    int32_t rank;         // VN_CusRank
+    int32_t noAutoUpdate;     // 1: called after the update list is evaluated, not as a part of it
+    int32_t picksAfterDialog; // = 1: elements are picked after the dialog; 0: before it
+    int32_t rank;             // VN_CusRank
 };
 
 // The data of VN_REL_CUSTOM_EFFECT relations. Freed by VN_cusRelDataDestroy.

@@ -39,9 +39,9 @@ struct custom_command_list_struct {
     EffectProgram *program;      // "Process" commands: the running program; owned
     __VN_Model *model;           // the picked model, the one read or the icon; not owned
     int32_t nbTags;
-    uint8_t *tags;                           // one for each point
-    custom_command_list_struct *nameLink;    // the command that supplies the model
-    custom_command_list_struct *processLink; // the "Process" command whose program this command talks to
+    uint8_t *tags;                            // one for each point
+    custom_command_list_struct *modelCommand; // the command that supplies the model
+    custom_command_list_struct *processLink;  // the "Process" command whose program this command talks to
     custom_command_list_struct *next;
 };
 

@@ -49,8 +49,9 @@ class vn_CusKeptAnswers
     vn_CusKeptAnswers(const vn_CusKeptAnswers &) = delete;
     vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
 };
-enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
-vn_CusAsking vn_cusAsking(); // how programs of the current scene are called while a vn_CusKeptAnswers lives
+enum vn_CusProgramCalls : int32_t { VN_CUS_CALLS_NONE, VN_CUS_CALLS_ONCE, VN_CUS_CALLS_ALWAYS };
+// How programs of the current scene are called while a vn_CusKeptAnswers lives
+vn_CusProgramCalls vn_cusProgramCalls();
 
 // ---- What belongs to an effect
 

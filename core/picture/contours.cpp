@@ -43,10 +43,10 @@ class Tracer
         int x, y;
     };
 
-    bool isIn(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
+    bool isInPicture(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
     size_t indexOf(int x, int y) const { return size_t(y) * size_t(width) + size_t(x); }
-    bool isInside(int x, int y) const { return isIn(x, y) && inside[indexOf(x, y)]; }
-    bool isMarked(int x, int y) const { return isIn(x, y) && marks[indexOf(x, y)]; }
+    bool isInside(int x, int y) const { return isInPicture(x, y) && inside[indexOf(x, y)]; }
+    bool isMarked(int x, int y) const { return isInPicture(x, y) && marks[indexOf(x, y)]; }
 
     // Marks pixels of the area that have a neighbour outside. In inner corners it also marks the pixel between two such
     // pixels, so that the outline doesn't cut the corner.

@@ -153,7 +153,7 @@ static bool writeBlock(FILE *file, const VN_Picture &icon)
         return false;
 
     const VN_PictChunk size = {uint16_t(icon.width), uint16_t(icon.height), icon.ratio, uint16_t(icon.fields),
-                               uint16_t(icon.pad)};
+                               uint16_t(icon.renderMark)};
     VN_PictChunk_fwrite(&size, sizeof size, 1, file);
     const std::vector<uint8_t> absent(size_t(std::max<int>(icon.width, 0)));
     const auto orAbsent = [&](const uint8_t *plane) { return plane ? plane : absent.data(); };
@@ -241,7 +241,7 @@ static NewPicture readSmaller(const char *path, bool countsFromBelow, bool *isWh
         maker.addRow(row.red, row.green, row.blue, row.alpha);
     VN_pictureClose(file, packets);
     if (isWhole)
-        *isWhole = maker.isDone() && row.pad != VN_PICTURE_UNFINISHED;
+        *isWhole = maker.isDone() && row.renderMark != VN_PICTURE_UNFINISHED;
 
     NewPicture icon = makePicture(maker.icon);
     const size_t pixels = size_t(maker.icon.width) * size_t(maker.icon.height);
@@ -304,7 +304,7 @@ static bool endsIn(const char *path, const char *suffix)
     return std::string_view(path).ends_with(suffix);
 }
 
-static VN_PictureRGBA *ownIcon(const char *path)
+static VN_PictureRGBA *readOrAddIcon(const char *path)
 {
     NewPicture icon = readIcon(path);
     if (!icon && endsIn(path, ".pic") && VN_addIconToPic(path))
@@ -348,7 +348,7 @@ VN_PictureRGBA *VN_getVantIcon(const char *path)
 {
     if (!path)
         return nullptr;
-    if (VN_PictureRGBA *icon = ownIcon(path))
+    if (VN_PictureRGBA *icon = readOrAddIcon(path))
         return icon;
     if (endsIn(path, ".pic"))
         return smallerPicture(path);
@@ -369,7 +369,7 @@ VN_PictureRGBA *VN_dbFileIconGet(const char *path)
         return nullptr;
 
     VN_pictDisplayError(/*on=*/0);
-    VN_PictureRGBA *icon = ownIcon(path);
+    VN_PictureRGBA *icon = readOrAddIcon(path);
     if (!icon && (endsIn(path, ".pic") || endsIn(path, ".icn")))
         icon = smallerPicture(path);
     VN_pictDisplayError(/*on=*/1);

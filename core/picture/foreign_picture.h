@@ -86,4 +86,4 @@ struct VN_ForeignPicture {
 const VN_ForeignPicture *VN_foreignPicture(int index); // null after the last one
 
 // The path that a writer uses: a name without any of the format's suffixes gets the first one
-std::string vn_foreignPath(const std::string &name, const char *suffixes);
+std::string vn_withSuffix(const std::string &name, const char *suffixes);

@@ -54,7 +54,7 @@ class vn_PaletteWork
   public:
     vn_Palette palette;
     vn_IndexedPicture picture;
-    VN_UndoList *sharedSteps = nullptr; // records undo steps in this list instead of its own
+    VN_UndoList *sharedUndoSteps = nullptr; // records undo steps in this list instead of its own
 
     vn_PaletteWork() = default;
     vn_PaletteWork(const vn_PaletteWork &) = delete; // undo steps refer to this object

@@ -14,7 +14,7 @@ struct VN_Irect;
 // blue and perhaps alpha. Unless noted, functions return 1 for done, and 0 for failed, with a message in the status
 // line.
 
-// VN_Picture::pad of renders, whose colours are premultiplied by alpha; 0 in other pictures
+// VN_Picture::renderMark of renders, whose colours are premultiplied by alpha; 0 in other pictures
 enum VN_PictureMark : int16_t { VN_PICTURE_UNFINISHED = 0x4E, VN_PICTURE_COMPLETE = 0x43 };
 
 // Values of VN_Picture::fields
@@ -25,7 +25,7 @@ struct VN_Picture {
     int16_t width, height; // 1 to 32767; multiply them in 64 bits
     float ratio;           // pixel width / height; 0: unknown, in some files
     int16_t fields;        // a vn_PictureField
-    int16_t pad;           // VN_PictureMark
+    int16_t renderMark;    // VN_PictureMark
     // width x height bytes, TOP row first; null: the channel is absent. One row long while a file is read by scanline
     uint8_t *red, *green, *blue, *alpha;
 };

@@ -5,11 +5,11 @@
 
 void VN_fix_VN_PictChunk(VN_PictChunk *chunk)
 {
-    vn_convertNumber(chunk->width);
-    vn_convertNumber(chunk->height);
-    vn_convertNumber(chunk->ratio);
-    vn_convertNumber(chunk->fields);
-    vn_convertNumber(chunk->pad);
+    vn_convertByteOrder(chunk->width);
+    vn_convertByteOrder(chunk->height);
+    vn_convertByteOrder(chunk->ratio);
+    vn_convertByteOrder(chunk->fields);
+    vn_convertByteOrder(chunk->pad);
 }
 
 DEFINE_RECORD_IO(VN_PictChunk, VN_fix_VN_PictChunk)

@@ -188,7 +188,7 @@ bool vn_pictureReduce(VN_Picture *picture, int across, int down)
                     Taps(picture->height, height, down, VN_FILTER_AREA, /*blur=*/1));
 }
 
-std::vector<uint32_t> vn_pictureWords(const VN_Picture &picture)
+std::vector<uint32_t> vn_packedPixels(const VN_Picture &picture)
 {
     const auto byte = [](const uint8_t *plane, int64_t i) { return plane ? uint32_t(plane[i]) : 0; };
     std::vector<uint32_t> words;

@@ -25,4 +25,4 @@ bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilte
 bool vn_pictureReduce(VN_Picture *picture, int across, int down);
 
 // Pixels as lrectwrite takes them: from the bottom row up, without alpha
-std::vector<uint32_t> vn_pictureWords(const VN_Picture &picture);
+std::vector<uint32_t> vn_packedPixels(const VN_Picture &picture);

@@ -156,7 +156,7 @@ static bool readHeader(FILE *file, const char *name, VN_Picture *picture, float 
     picture->height = int16_t(size.height);
     picture->ratio = size.ratio;
     picture->fields = int16_t(size.fields);
-    picture->pad = int16_t(size.pad);
+    picture->renderMark = int16_t(size.pad);
 
     // Integer division: television sizes get 1, since their pixels are nearly square.
     if (name && size.ratio == 0)

@@ -279,7 +279,7 @@ int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale
     if (!VN_swapSpaceAvailable(bytes))
         VN_statusDisplayMessage("image too big, memory insufficient", VN_SEVERITY_ERROR);
     else if (!isScaled && vn_hasUsualPackets(file, list))
-        pixels = vn_readWords(file, list->next != nullptr, planes.width, planes.height);
+        pixels = vn_readPackedPixels(file, list->next != nullptr, planes.width, planes.height);
     else if (allocatePlanes(&planes, channels | VN_PACKET_COLOURS, isScaled ? planes.height : 1))
         pixels = readPacked(file, list, &planes, isScaled);
     VN_pictureDispose(&planes);

@@ -116,7 +116,7 @@ bool vn_hasUsualPackets(FILE *file, const chanals *list)
            (!list->next || (isMixed(list->next, VN_PACKET_ALPHA) && !list->next->next));
 }
 
-uint32_t *vn_readWords(FILE *file, bool hasAlpha, int width, int height)
+uint32_t *vn_readPackedPixels(FILE *file, bool hasAlpha, int width, int height)
 {
     const size_t row = size_t(width) * sizeof(uint32_t);
     auto *pixels = static_cast<uint32_t *>(VN_malloc(row * height));

@@ -97,7 +97,7 @@ static VN_Vector lengthened(const VN_Vector &motion, const VN_Vector &control)
                : control;
 }
 
-static bool hasFormula(const VN_QSEffect &settings, int motion, int kind)
+static bool isKnownOption(const VN_QSEffect &settings, int motion, int kind)
 {
     if (settings.option == 0 || settings.option == 1)
         return true;
@@ -134,7 +134,7 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
         bool isActive = false;
         for (int kind = 0; kind < 3; ++kind) {
             const VN_QSEffect &effect = settings.effect[vn_qsEffect(i, kind)];
-            if (!effect.mode || effect.sensitivity == 0 || !hasFormula(effect, i, kind))
+            if (!effect.mode || effect.sensitivity == 0 || !isKnownOption(effect, i, kind))
                 continue;
             const float size = std::min(speed, std::max(effect.maxDeform, 0.0f));
             *effects[kind] = {&effect, force.axis * size, size};
@@ -301,7 +301,7 @@ static VN_Vector transformed(const VN_Vector &point, const float matrix[4][4])
     return out;
 }
 
-vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+vn_StretchCarry vn_stretchCarry(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
                                 const vn_StretchMotion &motion)
 {
     vn_StretchCarry carry;

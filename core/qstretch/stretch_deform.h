@@ -19,7 +19,7 @@ struct vn_StretchCarry {
 };
 
 // Returns how the deformation of the reference moves the centre of the model.
-vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+vn_StretchCarry vn_stretchCarry(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
                                 const vn_StretchMotion &motion);
 
 // Deforms all points of the working geometry. taggedOnly: the other points only move with the parent.

@@ -139,7 +139,7 @@ void VN_animQuickStretchUpdate(VN_UpdNode *node, float time)
     __VN_Model *reference = referenceOf(model, isCarried);
     vn_StretchCarry carry;
     if (isCarried && reference != model)
-        carry = vn_stretchPivot(model, reference, *settingsOf(reference), motion);
+        carry = vn_stretchCarry(model, reference, *settingsOf(reference), motion);
     __VN_Model *deformer = isCarried ? model : reference;
     vn_stretchPoints(model, deformer, *settingsOf(deformer), motion, settings->autoSwing != 0, carry);
 }

@@ -19,7 +19,7 @@ Item *vn_fromArena(int64_t count)
 
 // The same, but filled with zeros
 template <class Item>
-Item *vn_clearFromArena(int64_t count)
+Item *vn_zeroedFromArena(int64_t count)
 {
     Item *items = vn_fromArena<Item>(count);
     memset(static_cast<void *>(items), 0, size_t(count) * sizeof(Item));

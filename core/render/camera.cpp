@@ -40,14 +40,14 @@ static float fieldShift()
 {
     if (!VN_ren.onfields)
         return 0;
-    const auto samples = float(VN_database.moment.divided);
+    const auto samples = float(VN_database.moment.pixelParts);
     return VN_ren.curfield == 0 ? 0.25f * samples : -0.25f * samples;
 }
 
 // Adaptive samples lie on the corners of pixels.
 static float cornerShift()
 {
-    return 0.5f * float(VN_database.moment.divided - 1);
+    return 0.5f * float(VN_database.moment.pixelParts - 1);
 }
 
 static void setSampleGrid(const Window &window, float columns, float rows)
@@ -166,7 +166,7 @@ void vn_projectPoint(const VN_Vector *in, const float matrix[4][4], VN_Vector *o
     convert(in, matrix, out, "rawtoworld");
 }
 
-void vn_normalThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
+void vn_projectNormal(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
 {
     convert(in, matrix, out, "itapply");
 }
@@ -178,7 +178,7 @@ void VN_rawToWorld(const VN_Vector *in, VN_Vector *out)
 
 void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out)
 {
-    vn_normalThrough(in, VN_database.normalMatrix, out);
+    vn_projectNormal(in, VN_database.normalMatrix, out);
 }
 
 void vn_worldToRaw(const VN_Vector *in, VN_Vector *out)

@@ -66,8 +66,8 @@ static void allocateRows()
     const int64_t width = frame.xMax + 1;
     for (uint8_t **row : {&frame.outR, &frame.outG, &frame.outB, &frame.outA, &frame.fadeR, &frame.fadeG,
                           &frame.fadeB, &frame.fadeA})
-        *row = vn_clearFromArena<uint8_t>(width);
-    frame.depthRow = vn_clearFromArena<float>(width);
+        *row = vn_zeroedFromArena<uint8_t>(width);
+    frame.depthRow = vn_zeroedFromArena<float>(width);
     VN_stats.outputBytes = 12 * width;
     VN_stats.samples = width * VN_ren.sampling;
     VN_stats.fbBytes = VN_ren.dispfb ? 4 * width : 0;
@@ -220,7 +220,7 @@ static bool openPicture()
 static void renderPicture(float time, int64_t refusals)
 {
     const vn_KeepStillPixels keeper;
-    const std::unique_ptr<vn_Exposure> exposure = vn_isShutterOpen() ? vn_exposePicture(time) : nullptr;
+    const std::unique_ptr<vn_Exposure> exposure = vn_hasMotionBlur() ? vn_exposePicture(time) : nullptr;
     VN_update(time);
     if (vn_memoryRefusals() != refusals) // many functions go on without memory that they didn't get
         throw std::bad_alloc();

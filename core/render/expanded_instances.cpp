@@ -15,7 +15,7 @@
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
 
-void vn_followGeometry(const __VN_Model *model, __VN_Model *part)
+void vn_borrowGeometry(const __VN_Model *model, __VN_Model *part)
 {
     if (model->type != part->type)
         return;
@@ -46,7 +46,7 @@ static void followShape(const __VN_Model *model, __VN_Model *expansion)
 {
     while (const __VN_Model *master = masterOf(model))
         model = master;
-    vn_followGeometry(model, expansion);
+    vn_borrowGeometry(model, expansion);
 }
 
 // Visits the sons of a model and of its expansion in step. For an instance, the expansion has the sons of its master

@@ -7,6 +7,6 @@ struct __VN_Model;
 // the models of a render
 
 // Lets a part of an expansion borrow the geometry that `model` shows now, if it has the same type
-void vn_followGeometry(const __VN_Model *model, __VN_Model *part);
+void vn_borrowGeometry(const __VN_Model *model, __VN_Model *part);
 
 void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model *expansion);

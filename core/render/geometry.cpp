@@ -252,7 +252,7 @@ static std::vector<uint16_t> ranksOf(std::span<__VN_Model *const> models)
 
 // ---- Planes
 
-static void setPlane(tn *triangle, int32_t standing)
+static void hideByStanding(tn *triangle, int32_t standing)
 {
     if (standing & VN_STANDS_FLAT) {
         triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
@@ -263,13 +263,13 @@ static void setPlane(tn *triangle, int32_t standing)
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
 }
 
-void vn_trianglePlane(tn *triangle)
+void vn_setTrianglePlane(tn *triangle)
 {
     if (triangle->renderFlags & VN_RENDER_DEGENERATE)
         return;
     int32_t standings[8];
     vn_triangleStandings(triangle, 1, standings);
-    setPlane(triangle, standings[0]);
+    hideByStanding(triangle, standings[0]);
 }
 
 // ---- Flags
@@ -327,7 +327,7 @@ static void classify(tn *triangle, int32_t standing, size_t model, uint32_t mode
         if (standing & VN_STANDS_ACROSS)
             piece->crossing.push_back({model, triangle});
     }
-    setPlane(triangle, standing);
+    hideByStanding(triangle, standing);
 }
 
 // Traced rays can hit all triangles, also those outside the picture.
@@ -452,7 +452,7 @@ static bool collectSeen(__VN_Model *model)
     if (!outOfSight.has(model)) {
         const VN_RenderStats before = VN_stats;
         collect(model);
-        if (!outOfSight.hasTriangulated(model))
+        if (!outOfSight.hasTrianglesOf(model))
             return model->nbRenTri > 0;
         VN_stats = before;
         if (collected)

@@ -28,4 +28,4 @@ void vn_binModels(std::span<__VN_Model *const> models);
 __VN_Model *vn_sceneModel(__VN_Model *model);
 
 // Computes the plane of a triangle, and the flags that depend on it
-void vn_trianglePlane(tn *triangle);
+void vn_setTrianglePlane(tn *triangle);

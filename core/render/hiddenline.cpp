@@ -51,7 +51,7 @@ __VN_Grafport *vn_viewOfLines()
 
 static bool isDrawn(const __VN_Model *model)
 {
-    return !vn_isIcon(model) && model->role != VN_ALGO_CUS_ICON && model->matteMode != 1;
+    return !vn_isHiddenIcon(model) && model->role != VN_ALGO_CUS_ICON && model->matteMode != 1;
 }
 
 // Returns false if the user has stopped it
@@ -60,7 +60,7 @@ static bool addModels(vn_LineScene *scene)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         VN_showActivity();
-        if (vn_stopsAtFrame())
+        if (vn_userStopsSequence())
             return false;
         if (__VN_Model *model = vn_isShown(node) ? vn_modelOf(node) : nullptr)
             vn_eachShownPart(model, [scene](__VN_Model *part) {

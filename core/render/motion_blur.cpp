@@ -38,7 +38,7 @@
 #include "core/system/memory_refusals.h"
 #include "core/system/vector_operators.h"
 
-bool vn_isShutterOpen()
+bool vn_hasMotionBlur()
 {
     return VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur && VN_ren.wshtspd > 0;
 }
@@ -74,9 +74,9 @@ class OpenShutter
     OpenShutter &operator=(const OpenShutter &) = delete;
 
     // Programs of effects are called for both ends of the shutter's time, and not in between (vn_CusKeptAnswers)
-    void askPrograms()
+    void callPrograms()
     {
-        if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
+        if (vn_cusProgramCalls() != VN_CUS_CALLS_NONE)
             for (const float fraction : {0.0f, 1.0f})
                 goTo(fraction);
     }
@@ -107,7 +107,7 @@ class OpenShutter
     {
         VN_database.moment = moment;
         VN_database.moment.around = vn_Exposure::margin;
-        VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
+        VN_database.moment.pixelParts = isAdaptive ? VN_ren.sampling : 1;
         goTo(fraction);
         vn_prepareFrame();
         if (vn_memoryRefusals() != refusals) // some data are missing
@@ -159,11 +159,11 @@ class Movement
             effort = 0;
             areMapsRemade = false;
             largestUnseen = 0;
-            lookAtView();
-            lookAtFocus();
-            lookAt(VN_database.root);
-            lookAtLights();
-            lookAtColours();
+            compareView();
+            compareFocus();
+            compareModels(VN_database.root);
+            compareLights();
+            compareColours();
             // A shadow or a reflection may have moved. These few samples hit the edges of slow models only in some
             // frames, so such models always count. Else they would be sharp in one frame and blurred in the next.
             if (exposure.findMovement() || largest > leastSeen)
@@ -181,26 +181,26 @@ class Movement
     struct ModelState {
         int subdivisions = 1; // of each side of its triangles
         ScreenPoints points;
-        uint64_t state = 0, shape = 0, joints = 0;
+        uint64_t state = 0, shape = 0, connections = 0;
     };
 
     static constexpr int sampleDistance = 4; // pixels from one sample to the next
     static constexpr float leastSeen = 0.1f; // the smallest movement on the picture that counts, in pixels
 
-    void lookAt(__VN_Model *root)
+    void compareModels(__VN_Model *root)
     {
         for (__VN_Model *model = root; model; model = model->brother) {
             if (vn_modelHasSurface(model) && model->nbRenTri > 0)
-                lookAtSurface(*model);
-            lookAt(model->son);
+                compareModel(*model);
+            compareModels(model->son);
         }
     }
 
-    void lookAtSurface(__VN_Model &model)
+    void compareModel(__VN_Model &model)
     {
         const uint64_t state = stateOf(model);
         const auto [entry, isNew] = modelStates.try_emplace(&model);
-        auto &[subdivisions, before, stateBefore, shape, joints] = entry->second;
+        auto &[subdivisions, before, stateBefore, shape, connections] = entry->second;
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
         if (state == stateBefore && !isRemade && !hasViewMoved)
@@ -210,8 +210,8 @@ class Movement
             subdivisions = subdivisionsOf(model);
         else if (state != stateBefore) // a reflection moves farther than the mirror
             largestUnseen = std::max(largestUnseen, mirroringOf(model) * largestMovement());
-        const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
-        const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
+        const uint64_t connectionsNow = isRemade ? connectionsOf(model) : connections;
+        const bool isCutAnew = std::exchange(connections, connectionsNow) != connectionsNow;
         ScreenPoints now = pointsOf(model, subdivisions);
         if (isNew) {
             model.blurMove = 0;
@@ -252,7 +252,7 @@ class Movement
 
     // A hash of the vertices that triangles connect. If it changes, the vertices aren't the same ones, even if their
     // number is
-    static uint64_t jointsOf(const __VN_Model &model)
+    static uint64_t connectionsOf(const __VN_Model &model)
     {
         uint64_t sum = 0;
         for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle)
@@ -261,7 +261,7 @@ class Movement
         return sum;
     }
 
-    void lookAtLights()
+    void compareLights()
     {
         ScreenPoints now;
         int64_t maps = 0;
@@ -284,7 +284,7 @@ class Movement
         lights = std::move(now);
     }
 
-    void lookAtView()
+    void compareView()
     {
         std::vector<float> now;
         for (const auto &matrix : {VN_database.viewMatrix, VN_database.projMatrix})
@@ -297,7 +297,7 @@ class Movement
 
     // A blur that is narrower than the gaps between these few samples doesn't show in them, so its change is compared
     // here.
-    void lookAtFocus()
+    void compareFocus()
     {
         const VN_FrameState &frame = VN_database;
         if (frame.camera.dofType == VN_DOF_NONE)
@@ -309,7 +309,7 @@ class Movement
         focus = now;
     }
 
-    void lookAtColours()
+    void compareColours()
     {
         const uint64_t now = vn_stateOfColours();
         if (colours && now != colours)
@@ -336,8 +336,8 @@ class Movement
             low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
             high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
         }
-        if (!isBefore(high)) // the model is behind the camera, or reaches there
-            return isBefore(low) ? most : 1;
+        if (!isInFront(high)) // the model is behind the camera, or reaches there
+            return isInFront(low) ? most : 1;
         return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / subdivisionSize, 1.0f, float(most)));
     }
 
@@ -368,7 +368,7 @@ class Movement
         return points;
     }
 
-    static bool isBefore(const VN_Vector &point) { return point.z <= VN_database.nearZ; }
+    static bool isInFront(const VN_Vector &point) { return point.z <= VN_database.nearZ; }
 
     // Whether a movement crosses the picture, even if only a part of the picture is rendered
     static bool isSeen(const VN_Vector &from, const VN_Vector &to)
@@ -389,7 +389,7 @@ class Movement
         float distance = 0;
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
-            const bool hasPosition = isBefore(from) && isBefore(to);
+            const bool hasPosition = isInFront(from) && isInFront(to);
             const float own =
                 hasPosition ? sampleDistance * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
             if (hasPosition && isSeen(from, to))
@@ -411,8 +411,8 @@ class Movement
                 for (int i = 0; i < 4; i += 2) { // points behind the camera may project anywhere
                     const float coordinate = i == 0 ? position.x : position.y;
                     box[i] =
-                        std::min(box[i], isBefore(position) ? std::max(coordinate, limits[i]) : limits[i]);
-                    box[i + 1] = std::max(box[i + 1], isBefore(position) ? std::min(coordinate, limits[i + 1])
+                        std::min(box[i], isInFront(position) ? std::max(coordinate, limits[i]) : limits[i]);
+                    box[i + 1] = std::max(box[i + 1], isInFront(position) ? std::min(coordinate, limits[i + 1])
                                                                          : limits[i + 1]);
                 }
         const float lowMargin = around + float(2 * frame.margin()); // samples have no margin
@@ -459,7 +459,7 @@ struct Plan {
         const int64_t nbSamples = int64_t{VN_ren.xres} * VN_ren.yres * samplesPerPixel;
         const bool isCostly =
             rounds * samplesPerPixel * movement.effort > std::max(nbSamples, int64_t{1'000'000}) ||
-            vn_cusAsking() == VN_CUS_ASKS_ALWAYS;
+            vn_cusProgramCalls() == VN_CUS_CALLS_ALWAYS;
         const bool isFast = 5 * movement.largest / least > float(enough);
         if (isCostly && !isFast)
             rounds = (rounds + 1) / 2;
@@ -469,7 +469,7 @@ struct Plan {
             rounds *= 2;
 
         // For fast movement, neighbouring pixels use different moments, so that thin objects don't leave rows of copies
-        if (isFast && vn_cusAsking() != VN_CUS_ASKS_ALWAYS)
+        if (isFast && vn_cusProgramCalls() != VN_CUS_CALLS_ALWAYS)
             pixelDistance = 2;
 
         // An object that turns several times shows spokes, unless its moments are close together
@@ -524,7 +524,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
 
     // The sharp picture can't be compared with the samples if its own lie elsewhere, or have a finer blur.
     const bool isSpread = VN_database.camera.dofType != VN_DOF_NONE;
-    if (!exposure.isEverythingMoving && (VN_database.moment.divided > 1 || isSpread)) {
+    if (!exposure.isEverythingMoving && (VN_database.moment.pixelParts > 1 || isSpread)) {
         const int side = isSpread ? step : int{VN_ren.sampling};
         for (int i = 0; i < side * side; ++i) {
             const vn_FrameMemory memory;
@@ -575,7 +575,7 @@ std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
     int passes;
     {
         OpenShutter shutter(time);
-        shutter.askPrograms();
+        shutter.callPrograms();
         const std::vector<float> times = shutter.timesOfChange();
         if (times.empty())
             return nullptr;

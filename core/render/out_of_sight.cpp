@@ -91,14 +91,14 @@ bool vn_OutOfSight::has(const __VN_Model *model)
 {
     if (!mayGoWithout(model))
         return false;
-    const uint64_t source = vn_renderSource(model);
+    const uint64_t source = vn_renderSourceState(model);
     if (const auto known = boxesBefore.find(source); known != boxesBefore.end())
         boxes.insert(*known);
     const auto box = boxes.find(source);
     return box != boxes.end() && isBeside(box->second, model);
 }
 
-bool vn_OutOfSight::hasTriangulated(const __VN_Model *model)
+bool vn_OutOfSight::hasTrianglesOf(const __VN_Model *model)
 {
     if (!model->renSource || !mayGoWithout(model))
         return false;

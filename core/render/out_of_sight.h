@@ -21,9 +21,9 @@ class vn_OutOfSight
     bool has(const __VN_Model *model);
 
     // The same for a surface that has just been triangulated
-    bool hasTriangulated(const __VN_Model *model);
+    bool hasTrianglesOf(const __VN_Model *model);
 
   private:
-    // By vn_renderSource, in the surface's own space
+    // By vn_renderSourceState, in the surface's own space
     std::unordered_map<uint64_t, VN_Bound> boxes, boxesBefore;
 };

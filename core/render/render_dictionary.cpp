@@ -74,7 +74,7 @@ __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)
 
 // ---- Instances
 
-static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
+static __VN_Model *makeExpansion(__VN_Model *instance, VN_ElemDict *render)
 {
     __VN_Model *master = VN_elemdictModelMasterFromInstance(render, instance);
     __VN_Model *copy =
@@ -109,7 +109,7 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
 
     __VN_Model *model = vn_modelOf(elem);
     if (model->role == VN_ALGO_INSTANCE)
-        if (__VN_Model *copy = expansionOf(model, render)) {
+        if (__VN_Model *copy = makeExpansion(model, render)) {
             copy->father = father;
             VN_elemdictReplaceModel(render, index, copy, /*rename=*/1);
             copy->elem = model->elem;
@@ -340,7 +340,7 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
                                   : elem->index == model->elem ? nullptr
                                                                : source;
         if (shape)
-            vn_followGeometry(shape, model);
+            vn_borrowGeometry(shape, model);
     });
 }
 

@@ -22,4 +22,4 @@ VN_LANES_INLINE VN_NumberOf<Vector> vn_columnOf(const Vector &p, const float (*m
 
 // Divide the result by its w. If w is 0, `out` stays as it is and a warning is shown
 void vn_projectPoint(const VN_Vector *in, const float matrix[4][4], VN_Vector *out);
-void vn_normalThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out);
+void vn_projectNormal(const VN_Vector *in, const float matrix[4][4], VN_Vector *out);

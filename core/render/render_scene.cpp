@@ -18,7 +18,7 @@ int vn_isShown(const __VN_GrafNode *node)
     return node->display != VN_SHOW_HIDDEN;
 }
 
-bool vn_isIcon(const __VN_Model *model)
+bool vn_isHiddenIcon(const __VN_Model *model)
 {
     return vn_isControlVolume(model) && !VN_shwCtl;
 }
@@ -28,7 +28,7 @@ vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *model = vn_modelOf(node)) {
-            model->shown = shows(node) && !vn_isIcon(model);
+            model->shown = shows(node) && !vn_isHiddenIcon(model);
             nbShown += model->shown;
         }
 

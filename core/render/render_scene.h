@@ -7,8 +7,8 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct light;
 
-int vn_isShown(const __VN_GrafNode *node); // 1 unless the user has hidden it
-bool vn_isIcon(const __VN_Model *model);   // true for the models of icons, unless icons are shown
+int vn_isShown(const __VN_GrafNode *node);     // 1 unless the user has hidden it
+bool vn_isHiddenIcon(const __VN_Model *model); // true for the models of icons, unless icons are shown
 
 // The lights and models of the current scene that a render uses. The lights form a chain. The models hang under
 // wrappers, which are models of type VN_MODELTYPE_WRAPPER: one for each hierarchy, and one of role VN_ALGO_INSTANCE for

@@ -395,7 +395,7 @@ namespace
 {
 struct ShownModel {
     MaterialState materialState;
-    uint64_t source = 0;  // vn_renderSource of the model when the box was measured
+    uint64_t source = 0;  // vn_renderSourceState of the model when the box was measured
     VN_Bound box = {};    // in the model's own space
     VN_Vector corners[8]; // of the box, in the scene
     bool hasPosition = false;
@@ -425,10 +425,10 @@ static size_t widthOfLines()
 
 struct vn_StillPicture {
     void compare(std::span<__VN_Model *const> compared);
-    void leaveOut();
+    void leaveOutStill();
     vn_PictureLine line(int number);
     vn_PictureLine begin(int number);
-    bool isAs(int number, int first, const vn_PictureLine &sampled, int count);
+    bool matchesKept(int number, int first, const vn_PictureLine &sampled, int count);
     void forgetIfLarge();
 
     bool hasChanged() const { return !reusesLast || !changed.empty(); }
@@ -545,7 +545,7 @@ Area vn_StillPicture::changedArea()
     return area;
 }
 
-void vn_StillPicture::leaveOut()
+void vn_StillPicture::leaveOutStill()
 {
     VN_FrameState &frame = VN_database;
     const vn_PictureArea rendered = vn_renderedArea();
@@ -595,7 +595,7 @@ vn_PictureLine vn_StillPicture::begin(int number)
     return own;
 }
 
-bool vn_StillPicture::isAs(int number, int first, const vn_PictureLine &row, int count)
+bool vn_StillPicture::matchesKept(int number, int first, const vn_PictureLine &row, int count)
 {
     if (!reusesLast)
         return true;
@@ -653,7 +653,7 @@ bool vn_isAsInLastFrame(std::span<__VN_Model *const> models)
 void vn_leaveOutStillPixels()
 {
     if (vn_StillPicture *picture = keptPicture())
-        picture->leaveOut();
+        picture->leaveOutStill();
 }
 
 vn_PictureLine vn_pictureLine(int line)
@@ -668,7 +668,7 @@ vn_PictureLine vn_beginLine(int line)
 
 bool vn_isAsKept(int line, int first, const vn_PictureLine &sampled, int count)
 {
-    return vn_keptFrame().picture->isAs(line, first, sampled, count);
+    return vn_keptFrame().picture->matchesKept(line, first, sampled, count);
 }
 
 vn_KeptFrame::vn_KeptFrame() : picture(std::make_unique<vn_StillPicture>()) {}

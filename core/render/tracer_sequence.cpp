@@ -152,7 +152,7 @@ int VN_sequenceRenderMental(int batch)
 {
     std::vector<vn_FinishedPicture> pictures;
     const bool isWhole = trace(batch, &pictures);
-    vn_workOnPictureFiles(pictures);
+    vn_applyEffectsToFiles(pictures);
     for (const vn_FinishedPicture &picture : pictures)
         if (picture.path.ends_with(".pic"))
             vn_markRendered(picture.path.c_str());

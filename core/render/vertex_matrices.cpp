@@ -17,7 +17,7 @@ static void placeVertex(VN_RVertex &vertex, const vn_VertexMatrices &matrices)
     VN_worldToPrsp1(&vertex.camPosition, &vertex.screen);
     if (!matrices.isSolid)
         return;
-    vn_normalThrough(&vertex.normal, matrices.normals, &vertex.camNormal);
+    vn_projectNormal(&vertex.normal, matrices.normals, &vertex.camNormal);
     vertex.camNormal = vn_unitVector(vertex.camNormal);
 }
 

@@ -17,7 +17,7 @@
 #include "core/system/status.h"
 #include "core/system/user.h"
 
-bool vn_stopsAtFrame()
+bool vn_userStopsSequence()
 {
     const bool isStopped = VN_abortion() != 0;
     if (isStopped)
@@ -51,7 +51,7 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, /*pass=*/1);
-        if (vn_stopsAtFrame())
+        if (vn_userStopsSequence())
             goesOn = false;
     }
     if (goesOn && !control.outtofil)

@@ -13,4 +13,4 @@ enum vn_DrawnFrames { VN_DRAWN_LINES, VN_DRAWN_PICTURES };
 bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw);
 
 // Whether the user stops the sequence now, which is told. Also for use while a frame is drawn
-bool vn_stopsAtFrame();
+bool vn_userStopsSequence();

@@ -78,7 +78,7 @@ static void prepareHeap()
 }
 
 // Calls prepareHeap before this thread's small blocks have used up the part of the heap that was prepared last.
-static void countSmallBlock(size_t size)
+static void prepareForSmallBlock(size_t size)
 {
     constexpr size_t interval = 22 << 20;
     thread_local size_t bytesLeft = 1 << 20;
@@ -115,7 +115,7 @@ void *VN_malloc(size_t size)
     if (size == 0)
         return nullptr;
 
-    countSmallBlock(size);
+    prepareForSmallBlock(size);
     char *block =
         static_cast<char *>(noteIfRefused(size < separateSize ? malloc(size) : allocateOnLargePages(size)));
     if (!block)
@@ -132,13 +132,13 @@ void *VN_malloc(size_t size)
 
 void *VN_calloc(size_t count, size_t size)
 {
-    countSmallBlock(count * size);
+    prepareForSmallBlock(count * size);
     return count == 0 ? nullptr : moveToLargePages(noteIfRefused(calloc(count, size)), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)
 {
-    countSmallBlock(size);
+    prepareForSmallBlock(size);
     return size == 0 ? block : noteIfRefused(realloc(block, size));
 }
 

@@ -227,8 +227,8 @@ ssize_t VN_double_read(int descriptor, double *items, size_t size, size_t count)
 
 void VN_fix_VN_FileChunk(VN_FileChunk *chunk)
 {
-    vn_convertNumber(chunk->magic);
-    vn_convertNumber(chunk->version);
+    vn_convertByteOrder(chunk->magic);
+    vn_convertByteOrder(chunk->version);
 }
 
 void VN_swap2byte(void *value)

@@ -13,7 +13,7 @@ size_t vn_writeNumbers(const void *items, size_t width, size_t size, size_t coun
 // between file order and host order, in both directions.
 
 template <class Number>
-void vn_convertNumber(Number &number)
+void vn_convertByteOrder(Number &number)
 {
     char *bytes = reinterpret_cast<char *>(&number);
     if (std::endian::native != std::endian::big)

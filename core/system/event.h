@@ -27,7 +27,7 @@ enum VN_EventType : int32_t {
     VN_EVENT_START,
     VN_EVENT_LEAVE,
     VN_EVENT_REENTER,
-    VN_EVENT_CLEAN, // module switch
+    VN_EVENT_EXIT,  // the program ends
     VN_EVENT_VIEW,  // a button pressed in a view
     VN_EVENT_MENU,  // a menu entry
     VN_EVENT_OTHER, // a menu entry of another kind, or the mouse in a dialog (data)

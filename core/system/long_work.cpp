@@ -30,12 +30,12 @@ bool vn_isLongWork()
     return depth > 0;
 }
 
-vn_FinishedWork::vn_FinishedWork()
+vn_UnstoppableWork::vn_UnstoppableWork()
 {
     ++finishing;
 }
 
-vn_FinishedWork::~vn_FinishedWork()
+vn_UnstoppableWork::~vn_UnstoppableWork()
 {
     --finishing;
 }

@@ -22,12 +22,12 @@ class vn_LongWork
 };
 
 // While an object of this class exists, its work can't be stopped: an object is evaluated completely or not at all
-class vn_FinishedWork
+class vn_UnstoppableWork
 {
   public:
-    vn_FinishedWork();
-    ~vn_FinishedWork();
-    vn_FinishedWork(const vn_FinishedWork &) = delete;
+    vn_UnstoppableWork();
+    ~vn_UnstoppableWork();
+    vn_UnstoppableWork(const vn_UnstoppableWork &) = delete;
 };
 
 struct vn_WorkStopped : std::exception {

@@ -145,7 +145,7 @@ NewFile::NewFile(const char *path)
     }
 
     // A rename would replace a read-only file, too, so this is checked here.
-    const bool canReplaceOthers = ReplaceColleagues::depth > 0 && older.st_mode & S_IWUSR;
+    const bool canReplaceOthers = ReplaceOthersFiles::depth > 0 && older.st_mode & S_IWUSR;
     if (exists && !canReplaceOthers && access(target.c_str(), W_OK) != 0)
         return;
 

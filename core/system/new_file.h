@@ -103,13 +103,13 @@ class UnlessTaken
 
 // While an object of this class exists, new files of its thread may replace those of other users, if the folder allows
 // it. A file that is read-only for its own owner is locked, and isn't replaced.
-class ReplaceColleagues
+class ReplaceOthersFiles
 {
   public:
-    ReplaceColleagues() { ++depth; }
-    ~ReplaceColleagues() { --depth; }
-    ReplaceColleagues(const ReplaceColleagues &) = delete;
-    ReplaceColleagues &operator=(const ReplaceColleagues &) = delete;
+    ReplaceOthersFiles() { ++depth; }
+    ~ReplaceOthersFiles() { --depth; }
+    ReplaceOthersFiles(const ReplaceOthersFiles &) = delete;
+    ReplaceOthersFiles &operator=(const ReplaceOthersFiles &) = delete;
 
   private:
     friend class NewFile;

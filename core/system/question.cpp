@@ -117,7 +117,7 @@ int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, co
                      : ask({button1, button2}, lines, /*returnCancels=*/true);
 }
 
-void vn_dialogList(const char *line, const std::vector<std::string> &list)
+void vn_dialogShowList(const char *line, const std::vector<std::string> &list)
 {
     vn_user().ask({.buttons = {"Ok"}, .lines = {line}, .list = &list});
 }

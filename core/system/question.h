@@ -37,7 +37,7 @@ int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, co
                      const char *button2, const char *button3 = nullptr, const char *button4 = nullptr);
 
 // A notice with a longer list below its line. Without a screen nothing is shown
-void vn_dialogList(const char *line, const std::vector<std::string> &list);
+void vn_dialogShowList(const char *line, const std::vector<std::string> &list);
 
 struct vn_AskedName;                                          // core/system/user.h
 bool vn_dialogAskName(const char *title, vn_AskedName *name); // false: cancelled, and the name stays

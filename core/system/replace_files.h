@@ -11,4 +11,4 @@ using vn_NewFiles = std::vector<std::string>;
 
 // Files that the user wants to keep are removed from the lists. False: cancelled
 bool vn_askToReplace(std::vector<vn_NewFiles> *all);
-bool vn_mayReplace(const vn_NewFiles &files);
+bool vn_mayReplace(const vn_NewFiles &files); // asks the user if one of them exists; false: cancelled

@@ -69,7 +69,7 @@ static void writeEntry(const std::string &entry)
         entriesOfRun.erase(0, entriesOfRun.find('\n', MOST / 2) + 1);
 }
 
-const std::string &vn_statusOfRun()
+const std::string &vn_messagesOfRun()
 {
     return entriesOfRun;
 }
@@ -205,7 +205,7 @@ void VN_statusDisplayMessage(const char *text, int kind)
         vn_user().tell({line.c_str(), kind});
 }
 
-void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3)
+void VN_dialogNotice(int kind, const char *line1, const char *line2, const char *line3)
 {
     if (!VN_standaloneRenderer)
         return VN_dialogRequest(line1, line2, line3, "Ok");

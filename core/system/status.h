@@ -18,7 +18,7 @@ void displayStatusWarning(const char *text);             // VN_SEVERITY_WARNING
 void VN_displayStatusError(const char *text);            // VN_SEVERITY_ERROR
 
 // Shows a dialog with one button, or without a screen one sentence
-void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3);
+void VN_dialogNotice(int kind, const char *line1, const char *line2, const char *line3);
 
 // = 1; set to 0 by hosts that show progress themselves: without a screen only messages, warnings and errors are
 // reported then

@@ -214,7 +214,7 @@ static void drawOnNurbs(const VN_NurbsSrf &srf, const __VN_LclMap &texture)
 static void drawTexture(__VN_Model *model, __VN_LclMap *texture)
 {
     if (texture->method == VN_T2D_UV) {
-        vn_glyphColour(gl::getcolor(), VN_select2WM);
+        vn_setGlyphColour(gl::getcolor(), VN_select2WM);
         if (model->type == VN_MODELTYPE_PATCH)
             drawOnPatch(static_cast<VN_Patch *>(model->definition), *texture);
         else if (model->type == VN_MODELTYPE_NURBS_SURFACE)
@@ -231,10 +231,10 @@ static void drawTexture(__VN_Model *model, __VN_LclMap *texture)
     gl::pushmatrix();
     gl::multmatrix(texture->txtsup); // its rows lead to the support, so its columns lead back
     if (VN_shwSup) {
-        vn_glyphColour(gl::getcolor(), VN_select1WM);
+        vn_setGlyphColour(gl::getcolor(), VN_select1WM);
         drawSupport(support);
     }
-    vn_glyphColour(gl::getcolor(), VN_select2WM);
+    vn_setGlyphColour(gl::getcolor(), VN_select2WM);
     drawProjection(support);
     gl::popmatrix();
 }

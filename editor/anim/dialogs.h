@@ -12,7 +12,7 @@ void VN_dialogFcvInfo(fcurve *curve); // the keys of a curve
 void VN_selFcvInfo();                 // the keys of the selected curve
 
 // Opens the dialog of a key, counted from 1, where the user can also step to other keys. Returns the key shown last,
-// counted from 0; -1: no such key
+// counted from 0; -1: cancelled, or there is no such key
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key);
 int vn_editKeys(fcurve *fcv, int key, bool movesScene); // false: the caller evaluates the scene
 

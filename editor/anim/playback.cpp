@@ -116,7 +116,7 @@ class Player
   private:
     bool isInside() const { return position >= low && position <= high; }
 
-    static double elapsed(double &mark)
+    static double takeElapsed(double &mark)
     {
         const double now = irix::now(), passed = now - mark;
         mark = now;
@@ -131,7 +131,7 @@ class Player
     }
 
     // Waits until the next frame is due. Adaptive steps follow the clock anyway.
-    void keepTime()
+    void waitForFrame()
     {
         if (VN_stepAdaptive)
             return;
@@ -145,7 +145,7 @@ class Player
 
     void showRate(bool skipped)
     {
-        const double seconds = elapsed(rateMark);
+        const double seconds = takeElapsed(rateMark);
         char rate[40], each[40];
         if (seconds > 0)
             snprintf(rate, sizeof rate, "Frame rate:%c%6.2f", skipped ? '*' : ' ', 1 / seconds);
@@ -160,7 +160,7 @@ class Player
         const int frame = int(lround(position));
         VN_frameCurrent = frame;
         if (frame == shown && hasShown) {
-            adaptStep(elapsed(frameMark));
+            adaptStep(takeElapsed(frameMark));
             irix::pause(0.001);
             interrupted = VN_mouseInterrupt();
         } else {
@@ -170,9 +170,9 @@ class Player
             for (int i = 0; i <= VN_framePause && !interrupted; ++i) {
                 evaluate(frame);
                 updateDialogs();
-                adaptStep(elapsed(frameMark));
+                adaptStep(takeElapsed(frameMark));
                 interrupted = VN_mouseInterrupt();
-                keepTime();
+                waitForFrame();
             }
         }
         // With a step of 0, playback would never end.
@@ -196,7 +196,7 @@ static bool zoneIsShown()
 }
 
 struct KeySearch {
-    bool next, wrap;
+    bool next, wrap; // next: seeks a later key, not an earlier one
     int low, high;
     int best; // the nearest key so far; at first beyond all frames
     bool examined = false, found = false;

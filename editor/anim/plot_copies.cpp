@@ -39,7 +39,7 @@ static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, 
     __VN_GrafNode *copy = vn_copyModel(
         {.node = node, .model = model, .state = node->selected, .isInstance = instance}, group, together);
     if (copy && instance)
-        vn_instanceLike(vn_modelOf(copy), model);
+        vn_makeInstanceOf(vn_modelOf(copy), model);
     return copy;
 }
 

@@ -32,8 +32,8 @@ std::optional<vn_ChosenFile> vn_chooseElementFile(int chapter, const char *suffi
     return file;
 }
 
-std::optional<vn_ChosenFile> vn_placeElementFile(int chapter, const char *suffix, const std::string &name,
-                                                 bool *stopsAll)
+std::optional<vn_ChosenFile> vn_chooseElementPlace(int chapter, const char *suffix, const std::string &name,
+                                                   bool *stopsAll)
 {
     std::optional<vn_ChosenFile> file;
     char *placed = stringCopy(name.c_str());
@@ -72,8 +72,8 @@ static bool mayStillReplace(const std::string &path, uint64_t answeredState)
     return vn_KeptAnswers::ask(path + " " + std::to_string(state), question) == 0;
 }
 
-std::optional<vn_ChosenFile> vn_placeFile(int chapter, std::span<const char *const> suffixes,
-                                          VN_DbLevel level, bool staysThere)
+std::optional<vn_ChosenFile> vn_chooseFilePlace(int chapter, std::span<const char *const> suffixes,
+                                                VN_DbLevel level, bool staysThere)
 {
     char *fullName = nullptr;
     int lastLevel = level;

@@ -27,13 +27,13 @@ std::optional<vn_ChosenFile> vn_chooseElementFile(int chapter, const char *suffi
 
 // Asks where to write an element with this name. The user can change the name; fullName stays empty. stopsAll: for one
 // element of several. Tells after a cancel whether the user cancels the others, too
-std::optional<vn_ChosenFile> vn_placeElementFile(int chapter, const char *suffix, const std::string &name,
-                                                 bool *stopsAll = nullptr);
+std::optional<vn_ChosenFile> vn_chooseElementPlace(int chapter, const char *suffix, const std::string &name,
+                                                   bool *stopsAll = nullptr);
 
 // Asks for a file with one of these suffixes. chapter -1: outside the databases
 std::optional<vn_ChosenFile> vn_chooseFile(int chapter, std::span<const char *const> suffixes, VN_DbLevel level,
                                            VN_DbMode mode = VN_DBMODE_LOAD_ELEMENT);
 
 // Asks where to write a file. staysThere: what is saved next goes into the same database
-std::optional<vn_ChosenFile> vn_placeFile(int chapter, std::span<const char *const> suffixes, VN_DbLevel level,
-                                          bool staysThere = false);
+std::optional<vn_ChosenFile> vn_chooseFilePlace(int chapter, std::span<const char *const> suffixes,
+                                                VN_DbLevel level, bool staysThere = false);

@@ -88,7 +88,7 @@ int vn_askForName(const vn_Question &question)
     const char *const title = *question.lines.begin();
     vn_AskedName &asked = *question.name;
     if (asked.db)
-        return vn_dialogSaveName(title, &asked) ? 0 : -1;
+        return vn_dialogAskSaveName(title, &asked) ? 0 : -1;
 
     char *prefix = strdup(asked.prefix.c_str()), *name = strdup(asked.name.c_str());
     const bool isGiven = vn_dialogGetName(title, &prefix, &name) != 0;
@@ -146,7 +146,7 @@ void vn_dialogShowMessages()
     if (!dialog)
         return;
     std::vector<std::string> texts;
-    std::istringstream messages(vn_statusOfRun());
+    std::istringstream messages(vn_messagesOfRun());
     for (std::string line; std::getline(messages, line);)
         texts.push_back(line);
     VN_Textlist *lines = unselected(texts);

@@ -265,7 +265,7 @@ class ListWindow
 static void drawText(const string &text, int x, int y, bool isSelected)
 {
     if (isSelected)
-        vn_dialogBox(VN_dialogDark, x - 2, y - 3, x + gl::strwidth(text.c_str()) + 1, y + LINE - 4);
+        vn_dialogFill(VN_dialogDark, x - 2, y - 3, x + gl::strwidth(text.c_str()) + 1, y + LINE - 4);
     vn_dialogColour(isSelected ? VN_dialogLight : VN_dialogDark);
     gl::cmov2i(x, y);
     gl::charstr(text.c_str());
@@ -309,12 +309,12 @@ static Thumb thumbOf(const VN_Scroll &item, const VN_DbIconLayout &layout)
 
 static void drawThumb(const VN_Scroll &item, const VN_DbIconLayout &layout)
 {
-    vn_dialogBox(VN_dialogLight, item.x2 + 1, item.y1 + BAR + 1, item.x2 + BAR - 1, item.y2 - BAR - 1);
+    vn_dialogFill(VN_dialogLight, item.x2 + 1, item.y1 + BAR + 1, item.x2 + BAR - 1, item.y2 - BAR - 1);
     if (!layout.hiddenHeight(item))
         return;
     const Thumb thumb = thumbOf(item, layout);
     const int top = item.y2 - BAR - 2 - thumb.start;
-    vn_dialogBox(VN_dialogGray, item.x2 + 3, top - thumb.length, item.x2 + BAR - 3, top);
+    vn_dialogFill(VN_dialogGray, item.x2 + 3, top - thumb.length, item.x2 + BAR - 3, top);
 }
 
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear)
@@ -327,7 +327,7 @@ void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear)
     if (!layout->height)
         layout->arrange(scroll->x2 - scroll->x1);
     if (clear)
-        vn_dialogBox(VN_dialogLight, scroll->x1 + 1, scroll->y1 + 1, scroll->x2 - 1, scroll->y2 - 1);
+        vn_dialogFill(VN_dialogLight, scroll->x1 + 1, scroll->y1 + 1, scroll->x2 - 1, scroll->y2 - 1);
     {
         const ListWindow window(*scroll);
         for (size_t i = 0; i < layout->cells.size(); ++i)
@@ -380,7 +380,7 @@ void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index)
             scrollTo(dialog, item,
                      from + (start - y) * layout->hiddenHeight(*scroll) /
                                 std::max(1, thumb.room - thumb.length));
-        vn_repeatPause();
+        vn_waitToRepeat();
     }
 }
 

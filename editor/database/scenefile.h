@@ -34,14 +34,14 @@ void VN_dialogSaveOptions();
 
 // Dialogs before a save. Return 1 if the user saves, with the names stored in the element; 0: cancelled. The user can
 // choose another database, which is in VN_pDbiout afterwards.
-int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
-int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also if none is selected
+int VN_dialogAskSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
+int VN_dialogAskSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also if none is selected
 // several true: the element is one of several; the dialog returns 2 to cancel them all
-int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several);
+int vn_dialogAskSaveAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several);
 
 // In the middle of a save, so the user can't choose another database. The second function only asks: false: cancelled
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
-bool vn_dialogSaveName(const char *title, vn_AskedName *name);
+bool vn_dialogAskSaveName(const char *title, vn_AskedName *name);
 
 // ---- Information on the scene
 

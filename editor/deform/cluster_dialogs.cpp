@@ -99,9 +99,9 @@ static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
     if (!added)
         return;
 
-    VN_modelCreateParent(node, added, VN_LEAVE_FATHER);
+    VN_modelCreateParent(node, added, VN_KEEP_SELECTION);
     const VN_Vector position = vn_klusterCentre(model, cluster);
-    VN_modelSetTranslation(centre, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(centre, &position, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     VN_itemSetConstraint(model, VN_GRAF_MODEL, centre, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE_MATRIX);
 }
 
@@ -143,7 +143,7 @@ void VN_dialogModelSetCluster()
 
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_CLUSTERS);
         kluster *cluster = choice.item == CREATE
-                               ? VN_klusterAddToList(model, strdup(choice.name.c_str()), /*enlist=*/1)
+                               ? VN_klusterAddToList(model, strdup(choice.name.c_str()), /*makesElement=*/1)
                                : active;
         if (!cluster || !vn_klusterSetFromTagged(model, cluster))
             continue;
@@ -348,7 +348,7 @@ void VN_dialogClusterInfo(__VN_GrafNode *node)
 
     if (accepted) {
         VN_klusterDisposeFlagged(model);
-        vn_leaveRestGeometry(model);
+        vn_dropUnusedRestGeometry(model);
         VN_sceneUpdateTopolist(); // commands that deform the model look up in this list which clusters follow others
         if (model->clusterAnim)
             model->clusterAnim->mode = int16_t(mode);

@@ -96,7 +96,7 @@ static int connect(_vn_Chns &setup, const std::string &formula, bool *replaced)
     made.formula = vn_ChnFormula(vn_chnParse(formula));
     if (!made.formula.get())
         return -1;
-    channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(made));
+    channel_item_strct *former = vn_chnFindConnection(setup, vn_chnTarget(made));
     if (!former) {
         setup.items.push_back(std::move(made));
         return int(setup.items.size()) - 1;
@@ -460,7 +460,7 @@ class ConnectionDialog
         if (!moved.formula.get())
             return showFields();
 
-        const channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(moved));
+        const channel_item_strct *former = vn_chnFindConnection(setup, vn_chnTarget(moved));
         const int overwritten = former ? int(former - setup.items.data()) : -1;
         if (vn_shiftHeld()) {
             index = int(setup.items.size());

@@ -315,7 +315,7 @@ class DriverDialog
             return VN_displayStatusError("Something wrong with that connection");
         if (node && !vn_chnIsSelected(node)) {
             VN_graflistUnselectAll(vn_currentGrafList());
-            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
         }
         vn_chnEditConnections(node, index);
     }

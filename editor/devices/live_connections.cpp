@@ -409,7 +409,7 @@ static bool canHaveCurve(int fcvType)
     return std::ranges::find(others, fcvType) == std::end(others);
 }
 
-static fcurve *curveOf(__VN_Elem *elem, const VN_ExpArgNode &parameter)
+static fcurve *provideCurve(__VN_Elem *elem, const VN_ExpArgNode &parameter)
 {
     int relation, group, found;
     fcurve *curve = VN_edElementStaticFcvGet(elem, parameter.fcvType, &parameter.access, &relation, &group,
@@ -422,7 +422,7 @@ void LiveConnections::keep(const Live &live)
     const auto isEmpty = [](const std::vector<Sample> &pass) { return pass.empty(); };
     if (!live.parameter || std::ranges::all_of(live.passes, isEmpty))
         return;
-    fcurve *curve = curveOf(live.target, *live.parameter);
+    fcurve *curve = provideCurve(live.target, *live.parameter);
     if (!curve) {
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" has no animation that could be recorded",
                         live.connection->formula.text(live.connection->formula.target()).c_str());

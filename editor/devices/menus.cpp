@@ -62,7 +62,7 @@ static bool copyTo(const channel_item_strct &connection, const __VN_Elem *elem, 
                                           .kind)
         return false;
     target.elemIndex = elem->index;
-    if (channel_item_strct *former = vn_chnFindTarget(*vn_vantChn, vn_chnTarget(copy)))
+    if (channel_item_strct *former = vn_chnFindConnection(*vn_vantChn, vn_chnTarget(copy)))
         *former = std::move(copy);
     else
         vn_vantChn->items.push_back(std::move(copy));

@@ -380,7 +380,7 @@ class ChannelRun
     void beginTake()
     {
         const std::string folder = vn_chnTakeFolder(setup);
-        setup.takeNumber = std::max(setup.takeNumber, vn_chnFreeTake(folder, /*first=*/1));
+        setup.takeNumber = std::max(setup.takeNumber, vn_chnNextTake(folder, /*first=*/1));
         takePath = folder + "/" + vn_chnTakeName(setup.takeNumber);
         if (mkdir(takePath.c_str(), 0777) != 0) {
             vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", takePath.c_str(),
@@ -492,7 +492,7 @@ class ChannelRun
         if (isRecording)
             stopRecording();
         else if (!isRight)
-            command(isLeft);
+            runCommand(isLeft);
         if (isRight) {
             offersRefining = true;
             isPaused = false;
@@ -500,7 +500,7 @@ class ChannelRun
         }
     }
 
-    void command(bool isLeft)
+    void runCommand(bool isLeft)
     {
         if (kind == VN_CHN_RUN_RECORD && isLeft) {
             countdown = irix::now();

@@ -47,7 +47,7 @@ void VN_dialogChnReset(int ask)
 void VN_dialogChnSetupSave()
 {
     VN_chnInitialisation();
-    const auto chosen = vn_placeElementFile(chapters::channelSetups, "chn", "default");
+    const auto chosen = vn_chooseElementPlace(chapters::channelSetups, "chn", "default");
     if (!chosen)
         return;
     if (vn_chnWriteSetup(chosen->file.c_str(), *vn_vantChn))
@@ -94,7 +94,7 @@ static void selectDriven()
         if (!vn_chnIsSelected(node)) {
             if (!isFirst && !list->multiSelect)
                 VN_setMultiSelection(VN_motionRefreshMulti);
-            VN_selectGrafnode(list, node, VN_SELECT_NODE);
+            VN_selectGrafnode(list, node, VN_ONLY_NODE);
         }
         isFirst = false;
     }
@@ -144,7 +144,7 @@ vn_TakeName vn_takeNameOfPath(const std::string &path)
     const size_t start = slash == path.npos ? 0 : slash + 1;
     int number = 0;
     if (sscanf(path.c_str() + end, ".CHD/TAKE.%d", &number) != 1)
-        number = std::max(1, vn_chnFreeTake(path.substr(0, end + 4), /*first=*/1));
+        number = std::max(1, vn_chnNextTake(path.substr(0, end + 4), /*first=*/1));
     return {start > 1    ? path.substr(0, start - 1)
             : start == 1 ? "/"
                          : ".",
@@ -298,7 +298,7 @@ void VN_dialogChnLoadTakeData()
     if (item != TakeDialog::OK)
         return;
     vn_statusWork("Loading take, please wait...");
-    if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
+    if (vn_chnTakeToKeys(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
         VN_displayStatus("Done loading take.");
     const vn_AlwaysEvaluated evaluated;
     VN_sceneFrameUpdate(VN_frameCurrent); // loading the take evaluated other frames

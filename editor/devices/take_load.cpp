@@ -54,7 +54,7 @@ static std::vector<ChannelSample> samplesOf(const VN_ChnTakeData &take, int dof)
     return samples;
 }
 
-bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to)
+bool vn_chnTakeToKeys(_vn_Chns &setup, const std::string &path, float from, float to)
 {
     const std::vector<VN_ChnTakeData> takes = readTake(setup, path);
     float first, last;

@@ -9,4 +9,4 @@ struct _vn_Chns;
 bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to); // false: none
 
 // Sends the values of the take through the connections and turns the results into keys, from the current frame on
-bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to);
+bool vn_chnTakeToKeys(_vn_Chns &setup, const std::string &path, float from, float to);

@@ -206,7 +206,7 @@ static void drawSpan(float start, float end, const vn_DopeRow &row)
 // Marks the frames in which a relation is switched off.
 static void drawInactive(const vn_DopeRelation &relation, const vn_DopeCurve &curve, const vn_DopeRow &row)
 {
-    vn_dopeEachInstance(vn_dopeElem(relation.chapter, relation.elem), curve, [&](const VN_ARelation *rel) {
+    vn_dopeEachRelation(vn_dopeElem(relation.chapter, relation.elem), curve, [&](const VN_ARelation *rel) {
         const fcurve *fcv = VN_edGetFcvFromRelation(rel);
         for (int i = 0; fcv && i < fcv->nbKeys; ++i)
             if (fcv->keys[i].value < 1)

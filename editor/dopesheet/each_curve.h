@@ -8,7 +8,7 @@ struct VN_ARelation;
 
 // Calls visit(relation of the owner) for the relation to this curve, or for all relations of one expression or effect
 template <class Visit>
-void vn_dopeEachInstance(const __VN_Elem *owner, const vn_DopeCurve &curve, Visit visit)
+void vn_dopeEachRelation(const __VN_Elem *owner, const vn_DopeCurve &curve, Visit visit)
 {
     if (owner)
         for (VN_ARelation &rel : vn_relations(owner->forward)) {

@@ -260,7 +260,7 @@ static void setActive(bool active)
     vn_dopeEachCurve(
         vn_dopeZoneRow, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
             __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
-            vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) {
+            vn_dopeEachRelation(owner, curve, [&](VN_ARelation *rel) {
                 if (hasSwitch(rel))
                     vn_relationActiveRangeSetKey(rel, owner, relation.chapter, start, end, active);
             });
@@ -325,7 +325,7 @@ static vn_DopeState stateOf(int on, int all)
 static void eachToPart(const vn_DopeItem &item, const vn_DopeRelation &part,
                        const std::function<void(VN_ARelation *)> &visit)
 {
-    vn_dopeEachInstance(vn_dopeElem(item.chapter, item.elem),
+    vn_dopeEachRelation(vn_dopeElem(item.chapter, item.elem),
                         {part.id, part.chapter, part.elem, /*serial=*/-1}, visit);
 }
 
@@ -345,7 +345,7 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
             eachToPart(item, relation, count);
         for (size_t c = 0; c < relation.curves.size(); ++c)
             if (row.curve < 0 || size_t(row.curve) == c)
-                vn_dopeEachInstance(vn_dopeElem(relation.chapter, relation.elem), relation.curves[c], count);
+                vn_dopeEachRelation(vn_dopeElem(relation.chapter, relation.elem), relation.curves[c], count);
     }
     return stateOf(on, all);
 }
@@ -390,7 +390,7 @@ void vn_dopeSwitch(const vn_DopeRow &row)
             if (relation.id == VN_REL_MODEL_CLUSTER)
                 return;
             const __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
-            vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
+            vn_dopeEachRelation(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
         });
     for (const int member : shown.members) {
         const vn_DopeItem &item = vn_dopeItems[size_t(member)];

@@ -29,7 +29,7 @@ void VN_cusActorMenu(int menuId, int entry);
 // Adds the menus for curves of selected effects to the Motion module. Returns 0 if the module's menus weren't read yet
 int VN_cusSetupDynamicMenus();
 int VN_cusBuildFcvMenu(int module, int menuId); // fills one of these menus; returns 1 if it stays empty
-bool vn_cusCurveMenu(int menuId, int entry);    // runs an entry; false: it is in another menu
+bool vn_cusRunCurveMenu(int menuId, int entry); // runs an entry; false: it is in another menu
 
 // ---- Commands on the selected icon
 

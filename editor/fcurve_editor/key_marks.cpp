@@ -85,7 +85,7 @@ static void editPickedKeys(VN_Event *event, Edit edit)
 
 // Edits the keys inside a rectangle that the user drags.
 template <class Edit>
-static void editFramedKeys(VN_Event *event, Edit edit)
+static void editKeysInRectangle(VN_Event *event, Edit edit)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     const VN_GrafList *curves = curvesOf(view);
@@ -142,7 +142,7 @@ enum ButtonAction { TOGGLE = gl::RIGHTMOUSE, CLEAR = gl::MIDDLEMOUSE, SET = gl::
 
 void VN_fcurveRectSetKeyTags(VN_Event *event, int button)
 {
-    editFramedKeys(event, [=](VN_Fcvkey &key) {
+    editKeysInRectangle(event, [=](VN_Fcvkey &key) {
         if (button == TOGGLE)
             flipTag(key);
         else if (button == CLEAR || button == SET)
@@ -152,7 +152,7 @@ void VN_fcurveRectSetKeyTags(VN_Event *event, int button)
 
 void vn_fcurveRectSetKeyLocks(VN_Event *event, int button)
 {
-    editFramedKeys(event, [=](VN_Fcvkey &key) {
+    editKeysInRectangle(event, [=](VN_Fcvkey &key) {
         if (button == TOGGLE)
             flipLock(key);
         else if (button == CLEAR || button == SET)

@@ -162,7 +162,7 @@ static void selectMarked(const std::vector<__VN_Textnode> &rows)
             if (node->type != VN_GRAF_FCURVE || row.selected != selected || !node->selected == !selected)
                 continue;
             if (selected)
-                VN_selectGrafnode(VN_scngl, node, VN_SELECT_NODE);
+                VN_selectGrafnode(VN_scngl, node, VN_ONLY_NODE);
             else
                 VN_unselectGrafnode(VN_scngl, node);
         }

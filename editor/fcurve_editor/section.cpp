@@ -216,7 +216,7 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
 
 // ---- The buffer as a file
 
-static std::string chosenFile(bool toWrite, const char *title)
+static std::string askForFile(bool toWrite, const char *title)
 {
     VN_Textlist *names =
         VN_dialogGetMultiIconFileNamePath(".fraw", "fcurve", "Filename :", vn_currentDirectory().c_str(),
@@ -250,7 +250,7 @@ static void repairKeys(fcurve *fcv)
 
 int VN_rawfcurveRead()
 {
-    const std::string path = chosenFile(/*toWrite=*/false, "Read Fcurve");
+    const std::string path = askForFile(/*toWrite=*/false, "Read Fcurve");
     if (path.empty())
         return 0;
     FILE *file = vn_openToRead(path.c_str());
@@ -273,7 +273,7 @@ int VN_rawfcurveWrite()
         VN_systemNotice("No fcurve segment in buffer.", "", "Write aborted...");
         return 0;
     }
-    const std::string path = chosenFile(/*toWrite=*/true, "Save Fcurve Segment (Ascii)");
+    const std::string path = askForFile(/*toWrite=*/true, "Save Fcurve Segment (Ascii)");
     if (path.empty())
         return 0;
     NewFile file(path.c_str());

@@ -66,10 +66,10 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
     const auto cut = float((t - dir.start) / (dir.end - dir.start));
     if (pieces.first && dir.closed) {
         const float start = direction ? 1 - cut : cut;
-        vn_showPart(pieces.first, direction, start, start + 1);
+        vn_fitPicturesToPiece(pieces.first, direction, start, start + 1);
     } else if (pieces.first && pieces.second) {
-        vn_showPart(pieces.first, direction, direction ? 1 - cut : 0, direction ? 1 : cut);
-        vn_showPart(pieces.second, direction, direction ? 0 : cut, direction ? 1 - cut : 1);
+        vn_fitPicturesToPiece(pieces.first, direction, direction ? 1 - cut : 0, direction ? 1 : cut);
+        vn_fitPicturesToPiece(pieces.second, direction, direction ? 0 : cut, direction ? 1 - cut : 1);
     }
     return pieces;
 }

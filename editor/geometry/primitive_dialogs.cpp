@@ -147,12 +147,12 @@ bool refuse(const char *text, Numbers... numbers)
 
 // These return false if a measure is too small, and tell the user.
 
-bool isRadius(float radius)
+bool isValidRadius(float radius)
 {
     return double(radius) >= 0.000001 || refuse("Radius must be greater than zero.");
 }
 
-bool isSize(float size)
+bool isValidSize(float size)
 {
     return double(size) >= 0.000001 || refuse("Size must be greater than zero.");
 }
@@ -192,7 +192,7 @@ void addSolid(int dialogNumber, const char *name, VN_Mesh *(*make)(float size))
     using enum dialogs::tetrahedron::Item; // all these dialogs have the same items
     __VN_Dialog *dialog = ask(dialogNumber);
     const float size = dialog ? VN_getTexedFloat(dialog, SIZE) : 0;
-    if (dialog && isSize(size))
+    if (dialog && isValidSize(size))
         add(name, VN_MODELTYPE_MESH, make(size));
 }
 
@@ -208,7 +208,7 @@ void addRound(int dialogNumber, const char *name, RoundMaker make)
     const float radius = VN_getTexedFloat(dialog, RADIUS);
     const int longitude = abs(stepsOf(dialog, LONGITUDE)), latitude = abs(stepsOf(dialog, LATITUDE)),
               base = abs(stepsOf(dialog, BASE));
-    if (!isRadius(radius))
+    if (!isValidRadius(radius))
         return;
     if (longitude < 3)
         refuse("Step value for longitude must be at least 3.");
@@ -234,7 +234,7 @@ void VN_dialogGetCircle()
     const float radius = VN_getTexedFloat(dialog, RADIUS);
     const int steps = stepsOf(dialog, STEPS);
     const bool isNurbs = kinds.current == IS_NURBS_CURVE;
-    if (!isRadius(radius) || !isEnough(steps, isNurbs ? kinds.order() : 3))
+    if (!isValidRadius(radius) || !isEnough(steps, isNurbs ? kinds.order() : 3))
         return;
     if (isNurbs)
         add("circle", VN_MODELTYPE_NURBS_CURVE, VN_nurbsCircle(radius, kinds.order(), steps));
@@ -254,7 +254,7 @@ void VN_dialogGetArc()
                 end = radiansOf(dialog, END);
     const int steps = stepsOf(dialog, STEPS);
     const bool isNurbs = kinds.current == IS_NURBS_CURVE;
-    if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isRadius(radius))
+    if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isValidRadius(radius))
         return;
     if (isNurbs)
         add("arc", VN_MODELTYPE_NURBS_CURVE, VN_nurbsArc(radius, start, end, kinds.order(), steps));
@@ -275,7 +275,7 @@ void VN_dialogGetSpiral()
     const float height = VN_getTexedFloat(dialog, HEIGHT);
     const int steps = stepsOf(dialog, STEPS);
     const bool isNurbs = kinds.current == IS_NURBS_CURVE;
-    if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isRadius(std::min(from, to)))
+    if (!isEnough(steps, isNurbs ? kinds.order() - 1 : 1) || !isValidRadius(std::min(from, to)))
         return;
     if (isNurbs)
         add("spiral", VN_MODELTYPE_NURBS_CURVE,
@@ -288,7 +288,7 @@ void VN_dialogGetSpiral()
 void VN_dialogGetSquare()
 {
     using enum dialogs::square::Item;
-    if (__VN_Dialog *dialog = ask(DIALOG); dialog && isSize(VN_getTexedFloat(dialog, SIZE)))
+    if (__VN_Dialog *dialog = ask(DIALOG); dialog && isValidSize(VN_getTexedFloat(dialog, SIZE)))
         add("square", VN_MODELTYPE_SPLINE, VN_splineSquare(VN_getTexedFloat(dialog, SIZE)));
 }
 
@@ -297,7 +297,7 @@ void VN_dialogGetSquare()
 void VN_dialogGetCube()
 {
     using enum dialogs::cube::Item;
-    if (__VN_Dialog *dialog = ask(DIALOG); dialog && isSize(VN_getTexedFloat(dialog, SIZE))) {
+    if (__VN_Dialog *dialog = ask(DIALOG); dialog && isValidSize(VN_getTexedFloat(dialog, SIZE))) {
         const float half = VN_getTexedFloat(dialog, SIZE) / 2;
         add("cube", VN_MODELTYPE_MESH, VN_meshCube({half, half, half}, {-half, -half, -half}));
     }
@@ -347,7 +347,7 @@ void VN_dialogGetSphere()
     const int u = abs(stepsOf(dialog, U_STEPS)), v = abs(stepsOf(dialog, V_STEPS));
     const bool isNurbs = kinds.current == IS_NURBS_SURFACE;
     if (!areEnough(u, v, isNurbs ? kinds.order(0) - 1 : 3, isNurbs ? kinds.order(1) - 1 : 2) ||
-        !isRadius(radius))
+        !isValidRadius(radius))
         return;
     if (isNurbs)
         add("sphere", VN_MODELTYPE_NURBS_SURFACE,
@@ -370,7 +370,7 @@ void VN_dialogGetTorus()
     const int u = abs(stepsOf(dialog, U_STEPS)), v = abs(stepsOf(dialog, V_STEPS));
     const bool isNurbs = kinds.current == IS_NURBS_SURFACE;
     if (!areEnough(u, v, isNurbs ? kinds.order(0) : 3, isNurbs ? kinds.order(1) : 3) ||
-        !isRadius(std::min(section, ring)))
+        !isValidRadius(std::min(section, ring)))
         return;
     if (isNurbs)
         add("torus", VN_MODELTYPE_NURBS_SURFACE,

@@ -92,7 +92,7 @@ static int drawGraph(__VN_Dialog *dialog)
 {
     const Graph graph = graphOf(dialog);
     const vn_DialogDrawing drawing(&graph.area);
-    vn_dialogBox(VN_dialogBack, graph.area.x1 + 1, graph.area.y1 + 1, graph.area.x2 - 1, graph.area.y2 - 1);
+    vn_dialogFill(VN_dialogBack, graph.area.x1 + 1, graph.area.y1 + 1, graph.area.x2 - 1, graph.area.y2 - 1);
     vn_dialogColour(VN_dialogDark);
     const GraphPoint origin = graph.pointAt(/*distance=*/0, /*weight=*/0),
                      top = graph.pointAt(/*distance=*/0, /*weight=*/1),
@@ -119,7 +119,7 @@ static int drawGraph(__VN_Dialog *dialog)
     const GraphPoint handles[] = {top, graph.pointAt(p[0], p[1]), graph.pointAt(p[2], p[3]),
                                   graph.pointAt(p[4], p[5])};
     for (const GraphPoint &handle : handles)
-        vn_dialogBox(VN_dialogDark, handle.x - 2, handle.y - 2, handle.x + 2, handle.y + 2);
+        vn_dialogFill(VN_dialogDark, handle.x - 2, handle.y - 2, handle.x + 2, handle.y + 2);
     vn_dialogColour(VN_dialogDark);
     drawLine(handles[0], handles[1]);
     drawLine(handles[2], handles[3]);

@@ -86,7 +86,7 @@ static void drawMark(const VN_Camera &camera, const VN_Vector &position)
 
 static void drawLine(const VN_Vector *points, int count)
 {
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshChanged(); // otherwise the next comparison would draw over the line
     vn_refreshNow();
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {

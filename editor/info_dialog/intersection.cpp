@@ -88,7 +88,7 @@ static void copyClusters(__VN_Model *source, __VN_Model *made)
     const auto &from = *static_cast<const VN_Spline *>(source->definition);
     const auto &to = *static_cast<const VN_Spline *>(made->data[0]);
     VN_klusterListAssignToModel(
-        made, VN_modelklusterListDuplicate(source, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
+        made, VN_modelklusterListDuplicate(source, /*applyMatrix=*/0, /*makesElement=*/1, /*withAnim=*/1));
     int *newIndexes = VN_indexModifAllocate(source, VN_IMODIF_REMOVED); // by the source's keys
     if (!newIndexes)
         return;

@@ -100,7 +100,7 @@ struct Shape {
 };
 
 // Returns the number with as many decimals as fit into the field.
-std::string numberOf(double value)
+std::string fieldText(double value)
 {
     constexpr size_t ROOM = 9;
     std::string text = textOf("%1.6f", value);
@@ -130,7 +130,7 @@ class BallItems
             const double size = std::clamp(valueOf(SIZE), 1.001, 999.0);
             const auto scale = float(std::max(ball.ratio, LEAST_RATIO) * size);
             const VN_Vector uniform = {scale, scale, scale};
-            VN_modelAddScaling(model, &uniform, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+            VN_modelAddScaling(model, &uniform, VN_ONLY_NODE, VN_POINTS_FOLLOW);
             ball.ratio = 1 / size;
             ball.weight = VC_weightFromRatio(ball.ratio);
         } else if (!isTyped(FIELD) && !isTyped(FIELD + FIELD_STEP) && !isTyped(FIELD + 2 * FIELD_STEP)) {
@@ -154,7 +154,7 @@ class BallItems
         ball.weight = shape.weight;
         ball.ratio = shape.ratio;
         std::copy(shape.exponents.begin(), shape.exponents.end(), ball.exponents);
-        VN_modelSetScaling(model, &shape.scaling, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(model, &shape.scaling, VN_ONLY_NODE, VN_POINTS_FOLLOW);
         VN_metaballTouch(&ball, nullptr);
     }
 
@@ -173,7 +173,7 @@ class BallItems
                                : size_t(3 + (item - FIELD) / FIELD_STEP);
     }
     double valueOf(int item) const { return double(VN_getTexedFloat(dialog, item)); }
-    bool isTyped(int item) const { return numberOf(valueOf(item)) != shown[indexOf(item)]; }
+    bool isTyped(int item) const { return fieldText(valueOf(item)) != shown[indexOf(item)]; }
 
     void show()
     {
@@ -185,8 +185,8 @@ class BallItems
                                                  {FIELD + FIELD_STEP, ball.exponents[1]},
                                                  {FIELD + 2 * FIELD_STEP, ball.exponents[2]}};
         for (const auto &[item, value] : values) {
-            VN_setTexed(dialog, item, numberOf(value).c_str());
-            shown[indexOf(item)] = numberOf(valueOf(item));
+            VN_setTexed(dialog, item, fieldText(value).c_str());
+            shown[indexOf(item)] = fieldText(valueOf(item));
         }
     }
 };

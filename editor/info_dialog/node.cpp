@@ -76,7 +76,7 @@ void vn_dialogNodeInfo(__VN_GrafNode *node)
     }
 }
 
-static void modelInfo(__VN_GrafNode *node)
+static void showModelInfo(__VN_GrafNode *node)
 {
     __VN_Model *model = vn_modelOf(node);
     if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT)
@@ -119,7 +119,7 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
 
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
-        return modelInfo(node);
+        return showModelInfo(node);
     case VN_CHAP_CAMERAS:
         return VN_setCamera(VN_procData->camera);
     case VN_CHAP_LIGHTS:

@@ -174,7 +174,7 @@ int vn_InfoPage::next()
         applyMatte();
     VN_dialogClose(dialog);
     if (isRenamed)
-        vn_refreshAll(); // schematics and spreadsheets show the name
+        vn_refreshContents(); // schematics and spreadsheets show the name
     return 0;
 }
 

@@ -50,7 +50,7 @@ class CornerList
     }
     ~CornerList()
     {
-        highlight(-1);
+        highlight(/*polygon=*/-1);
         VN_shwPol = showedPolygons;
         VN_mdlDragPoint = 0;
     }

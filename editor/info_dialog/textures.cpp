@@ -139,7 +139,7 @@ static void edit(const Texture &texture, const Texture::User &user)
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_graflistUnselectAll(list);
-    VN_graflistSelectData(list, user.model, VN_SELECT_NODE);
+    VN_graflistSelectData(list, user.model, VN_ONLY_NODE);
     if (!user.isGlobal)
         vn_modelMakeMaterialCurrent(user.model, user.material);
     if (user.map)

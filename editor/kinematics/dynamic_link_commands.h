@@ -6,7 +6,7 @@ struct VN_Event;
 // Links of simulated bodies to controls, such as gravity and wind, and to obstacles
 
 // Adds the icon of a vn_DynamicControl
-enum vn_DynamicControl : int { VN_GET_GRAVITY, VN_GET_FORCE, VN_GET_WIND, VN_GET_FAN, VN_GET_NAIL };
+enum vn_DynamicControl : int { VN_ADD_GRAVITY, VN_ADD_FORCE, VN_ADD_WIND, VN_ADD_FAN, VN_ADD_NAIL };
 void vn_doGetDynamicConstraint(int control);
 
 // Links the picked control or obstacle to the selected bodies. linkKind: VN_DYNCONS_OBSTACLE, or any other

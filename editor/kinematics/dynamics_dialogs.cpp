@@ -169,7 +169,7 @@ static Page matterPage()
              {GEOMETRY, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_GEOMETRY},
              {BOUNDING_BOX, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_BOX},
              {SINGLE_POINT, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_SPHERE},
-             {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_CHAIN}},
+             {AS_THE_CHAIN, &matter.contactKind, VN_CHOICE, VN_CONTACTKIND_AS_CHAIN}},
             [](const __VN_Model *model) { return model->phyProps != nullptr; },
             readMatter,
             writeMatter,
@@ -334,7 +334,7 @@ static const char *whyNothingFits(const Page &page)
     return "No valid item among those selected.";
 }
 
-static bool checkValidity(int number)
+static bool prepareAndAsk(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
@@ -375,7 +375,7 @@ static bool checkValidity(int number)
 
 int vn_dynadialogCheckValidity(int dialog)
 {
-    const bool canOpen = checkValidity(dialog);
+    const bool canOpen = prepareAndAsk(dialog);
     if (!canOpen)
         takeBackPrepared();
     return canOpen;

@@ -161,7 +161,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
 
     __VN_Model *joint = effector->father;
     VN_skeChainRename(VN_skeChainRoot(effector), isNewChain);
-    VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
+    VN_invKinResetPrefAngle(joint, VN_ALL_AXES, joint->vrot);
     placeUpVector(effector);
     vn_checkScene();
 }
@@ -238,7 +238,7 @@ void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &position)
 void vn_jointBranchMove(VN_Event *event, int branch)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    const __VN_GrafNode *node = showsScene(view) ? vn_pickSelected(view) : nullptr;
+    const __VN_GrafNode *node = showsScene(view) ? vn_pickSelectedFirst(view) : nullptr;
     __VN_Model *model = vn_modelOf(node);
     if (!model || !vn_modelIsSkeletonPart(model))
         return vn_statusNothingPicked("joint");
@@ -338,9 +338,9 @@ int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
         return 0;
 
     if (absolute)
-        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(model, factors, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     else
-        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelAddScaling(model, factors, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_displayModelScal(model, /*show=*/1);
     return 1;
 }

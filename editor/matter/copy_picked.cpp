@@ -174,7 +174,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
 // source. withMaterial is true for only one of several models that share a material. copy() returns
 // false if the material wasn't changed.
 template <class Copy>
-static void fromPicked(const Copy &copy)
+static void copyFromPicked(const Copy &copy)
 {
     std::vector<__VN_Model *> models = vn_selectedForLooks();
     if (models.empty()) {
@@ -223,7 +223,7 @@ static void fromPicked(const Copy &copy)
 
 void vn_txtCopyFromSource()
 {
-    fromPicked([](__VN_Model *source, __VN_Model *target, bool) {
+    copyFromPicked([](__VN_Model *source, __VN_Model *target, bool) {
         VN_txtCopyFromSetup(source, target, VN_COPY_ALL_TEXTURES, VN_FIT_PROJECTION);
         return true;
     });
@@ -246,7 +246,7 @@ static bool addEdited(__VN_Model *source, __VN_Model *target, bool ofMaterial)
         VN_txt2dDialog(!ofMaterial, texture, chain, current);
         if (!*current || *current == former)
             continue;
-        vn_enterCopy(source, target, ofMaterial, texture, *current);
+        vn_addTextureCopy(source, target, ofMaterial, texture, *current);
         isAny = true;
     }
 
@@ -254,7 +254,7 @@ static bool addEdited(__VN_Model *source, __VN_Model *target, bool ofMaterial)
     if (solid)
         VN_txt3dDialog(!ofMaterial, solid, &edited);
     if (edited)
-        vn_enterCopy(source, target, ofMaterial, edited);
+        vn_addTextureCopy(source, target, ofMaterial, edited);
     return isAny || edited;
 }
 
@@ -272,5 +272,5 @@ static bool addTextures(__VN_Model *source, __VN_Model *target, bool withMateria
 
 void vn_txtAddFromSource()
 {
-    fromPicked(addTextures);
+    copyFromPicked(addTextures);
 }

@@ -164,7 +164,7 @@ void vn_mtrPreviewSetupDialog()
         if (item <= 0)
             continue;
         const Size size = sizeOf(dialog);
-        if (vn_isSubregionPixels(region, item) && item == vn_dialogTypedItem(dialog))
+        if (vn_isSubregionPixelField(region, item) && item == vn_dialogTypedItem(dialog))
             vn_subregionPixFieldsUpdate(dialog, region, size.width, size.height);
         else
             vn_subregionPctFieldsUpdate(dialog, region, size.width, size.height, /*checkOrder=*/0);

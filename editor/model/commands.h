@@ -18,7 +18,7 @@ VN_Event *vn_nextPick();
 
 // Call this after a command has changed a model's points: brings deformers, bounds and envelope up to date, and marks
 // the model as changed for its file. The user decides how the points of a skin are assigned to its joints.
-void vn_modelIsEdited(__VN_Model *model);
+void vn_finishModelEdit(__VN_Model *model);
 
 // ---- Hierarchies
 
@@ -53,7 +53,7 @@ bool vn_freezeTransformation(__VN_GrafNode *node);
 // ---- sets, clears or toggles them
 
 // A point, or its row along U or V
-enum VN_TagType : int32_t { VN_TAGTYPE_POINT, VN_TAGTYPE_U, VN_TAGTYPE_V };
+enum VN_TagType : int32_t { VN_TAGTYPE_POINT, VN_TAGTYPE_ALONG_U, VN_TAGTYPE_ALONG_V };
 void VN_mdltag(VN_Event *event, VN_TagType type);
 void VN_tagRect(VN_Event *event);
 

@@ -265,7 +265,7 @@ void VN_deleteSelection(int noQuestions)
 
     const std::optional<Manner> manner = noQuestions ? Manner::ALL : howToDelete(selected);
     if (!manner)
-        return vn_refreshAll();
+        return vn_refreshContents();
 
     const char *name = VN_grafnodeGetName(selected[0].node());
     const std::string single = name ? name : "object";

@@ -76,7 +76,7 @@ static __VN_Model *refuse(const char *reason)
     return nullptr;
 }
 
-static __VN_Model *meshOf(const __VN_GrafNode *node)
+static __VN_Model *requireMeshModel(const __VN_GrafNode *node)
 {
     if (!node || !node->selected)
         return refuse("An object must be selected.");
@@ -89,8 +89,8 @@ static __VN_Model *meshOf(const __VN_GrafNode *node)
 void VN_mtrEdge(VN_Event *event, int edgeFlag)
 {
     auto *view = event ? static_cast<__VN_Grafport *>(event->data) : nullptr;
-    __VN_GrafNode *node = view ? vn_pickSelected(view) : nullptr;
-    __VN_Model *model = node ? meshOf(node) : nullptr;
+    __VN_GrafNode *node = view ? vn_pickSelectedFirst(view) : nullptr;
+    __VN_Model *model = node ? requireMeshModel(node) : nullptr;
     if (!model)
         return;
 
@@ -117,7 +117,7 @@ void VN_mtrRectEdge(VN_Event *event, int edgeFlag)
         refuse("A box selects edges in single selection mode only.");
         return;
     }
-    __VN_Model *model = meshOf(list->lastSelected);
+    __VN_Model *model = requireMeshModel(list->lastSelected);
     if (!model || !VN_grafnodeInitProjection(view, list->lastSelected, /*unused=*/0, /*selectedOnly=*/0,
                                              /*checkFitting=*/1))
         return;

@@ -3,7 +3,7 @@
 #include "editor/deform/envelope.h"
 #include "editor/model/commands.h"
 
-void vn_modelIsEdited(__VN_Model *model)
+void vn_finishModelEdit(__VN_Model *model)
 {
     VN_modelTouchGeometry(model);
     if (vn_modelIsSkin(model))

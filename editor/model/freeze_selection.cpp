@@ -265,10 +265,10 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
     VN_matrixScaling(&signs, upright);
     VN_matrixMultiply(upright, matrix, upright);
     VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
-    VN_modelTransformationMatrix(instance, upright, VN_IN_WORLD, VN_SELECT_NODE, VN_POINTS_FOLLOW,
+    VN_modelTransformationMatrix(instance, upright, VN_IN_WORLD, VN_ONLY_NODE, VN_POINTS_FOLLOW,
                                  VN_REPLACE_PLACEMENT);
     const VN_Vector size = vn_scaleTimes(instance->scal, signs);
-    VN_modelSetScaling(instance, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(instance, &size, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     if (isSheared(matrix, instance->gmat))
         tellOfShear();
 }

@@ -155,7 +155,7 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
             vn_modelCutFromFather(node);
         }
         VN_modelSaveHistoryParenting(node, to, VN_SAVE_JOIN);
-        VN_modelCreateParent(to, node, VN_LEAVE_FATHER);
+        VN_modelCreateParent(to, node, VN_KEEP_SELECTION);
     }
 }
 
@@ -174,7 +174,7 @@ class WholeCopies
              {&options.materialAnim, &options.txt2dLclAnim, &options.txt3dLclAnim, &options.txt2dGlbAnim,
               &options.txt3dGlbAnim, &options.txt2dLclDup, &options.txt2dGlbDup, &options.latticeDup,
               &options.latticeAnim, &options.klusterDup, &options.klusterAnim, &options.shapeAnim,
-              &options.geometryCurr})
+              &options.copyDeformed})
             *option = 1;
         options.materialDup |= !options.materialShr;
         options.txt3dLclDup |= !options.txt3dLclShr;
@@ -337,9 +337,9 @@ void VN_expandInstance(int all)
             masters.push_back(master);
             leftBehind = leftBehind.empty() ? follower : leftBehind;
             const vn_Look newLook = vn_looksOf(vn_modelOf(node))[0];
-            const __VN_Model *owner = newLook.painted ? newLook.painted : newLook.filled;
+            const __VN_Model *owner = newLook.pictureOwner ? newLook.pictureOwner : newLook.solidOwner;
             // Parts of a hierarchy never showed the textures of an instance.
-            const bool showedThem = !master->son && (former.painted || former.filled);
+            const bool showedThem = !master->son && (former.pictureOwner || former.solidOwner);
             if (owner && owner != newLook.shown && !showedThem)
                 covered = "\"" + std::string(newLook.shown->name) + "\" now shows the textures of \"" +
                           owner->name + "\".";

@@ -183,7 +183,7 @@ static bool hasPartPlacedByFormula(__VN_Model *branch)
 static void runFormulas(const std::vector<__VN_Model *> &moved)
 {
     if (std::ranges::any_of(moved, hasPartPlacedByFormula))
-        vn_updateAfterCommand();
+        vn_updateAfterPlacing();
 }
 
 // Whether formulas of other objects may read the values of its placement, which are relative to the parent
@@ -224,7 +224,7 @@ static std::vector<std::vector<vn_Look>> looksIn(__VN_Model *branch)
 static void join(__VN_GrafNode *father, __VN_GrafNode *child)
 {
     VN_modelSaveHistoryParenting(child, father, VN_SAVE_JOIN);
-    VN_modelCreateParent(father, child, VN_LEAVE_FATHER);
+    VN_modelCreateParent(father, child, VN_KEEP_SELECTION);
     joinEnvelope(vn_modelOf(father), vn_modelOf(child));
 }
 

@@ -96,7 +96,7 @@ void VN_tagRect(VN_Event *event)
 // ---- A picked point, or its row on a surface
 
 // Picking counts three numbers for each key of a spline.
-static int numberOfPicked(__VN_Model *model, int picked)
+static int indexOfPicked(__VN_Model *model, int picked)
 {
     return !VN_modelLattice(model, nullptr) && vn_splineOfRun(model->definition, model->type, /*runIndex=*/0)
                ? picked / 3
@@ -120,7 +120,7 @@ static std::vector<bool> pointsToTag(__VN_Model *model, int number, VN_TagType t
     std::vector<bool> chosen(vn_nbTaggable(model));
     const int row = rowLength(model), count = int(chosen.size());
     // Rows of a patch run along V, those of a NURBS surface along U.
-    const bool alongRow = (type == VN_TAGTYPE_V) == (model->type == VN_MODELTYPE_PATCH);
+    const bool alongRow = (type == VN_TAGTYPE_ALONG_V) == (model->type == VN_MODELTYPE_PATCH);
     if (type == VN_TAGTYPE_POINT || row < 1) {
         chosen[number] = true;
     } else if (alongRow) {
@@ -144,7 +144,7 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
     const int picked = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_ALL, /*selectedOnly=*/0,
                                                     /*checkFitting=*/0, matrix, event->x, event->y);
     __VN_Model *model = picked >= 0 ? vn_modelOf(node) : nullptr;
-    const int number = model ? numberOfPicked(model, picked) : -1;
+    const int number = model ? indexOfPicked(model, picked) : -1;
     if (number < 0 || number >= vn_nbTaggable(model))
         return;
 

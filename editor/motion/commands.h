@@ -6,7 +6,7 @@ struct VN_Event;
 
 // The commands of the Motion module, as its menus call them (editor/ui/module/motion.cpp).
 
-bool vn_severalSelected(); // true if several objects are selected; then asks the user to select only one
+bool vn_refusesSeveral(); // true if several objects are selected; then asks the user to select only one
 
 // ---- Paths. The clicked curve becomes the path of the selected object
 

@@ -416,7 +416,7 @@ static bool isCommand(const VN_Event &event)
     case VN_EVENT_START:
     case VN_EVENT_LEAVE:
     case VN_EVENT_REENTER:
-    case VN_EVENT_CLEAN:
+    case VN_EVENT_EXIT:
     case VN_EVENT_MENU:
     case VN_EVENT_GROUP:
     case VN_EVENT_CONTROL:

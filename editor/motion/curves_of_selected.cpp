@@ -51,14 +51,14 @@ struct Curves {
 
     Curves(int fromMenu, int entry) : menu(fromMenu), choice(entry)
     {
-        switchOn();
+        chooseInTable();
         for (int i = 0; i < VN_ATD.nbFcvs; ++i)
             if (VN_ATD.fcvIndex[i].flag)
                 types.push_back(VN_ATD.fcvIndex[i].id);
     }
 
     // Sets the flags in VN_ATD, which functions for the curves of whole elements read.
-    void switchOn() const
+    void chooseInTable() const
     {
         VN_fcvTableSet(VN_NO_TYPES);
         vn_setFcvTableFromMenu(menu, choice);
@@ -154,7 +154,7 @@ void vn_selectCurves(VN_Event *event)
 
     int count = 0;
     for (const AnimatedElement &each : all) {
-        curves.switchOn();
+        curves.chooseInTable();
         count += vn_elemdictSelectElemAnim(vn_currentDict(), each.elem, each.chapter, each.index);
     }
     if (count)
@@ -195,10 +195,10 @@ void vn_resetCurves(VN_Event *event)
             if (path && *path && std::ranges::find(paths, *path) == paths.end())
                 paths.push_back(*path);
         }
-        curves.switchOn();
+        curves.chooseInTable();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, VN_FREE_CURVES);
         if (__VN_Model *model = vn_modelOf(each.node))
-            vn_leaveRestGeometry(model);
+            vn_dropUnusedRestGeometry(model);
         // The field of view and the distance of the projection plane determine each other, so the one that is still
         // animated has to set the other.
         if (each.chapter == chapters::cameras)
@@ -244,7 +244,7 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
             VN_displayStatusError(fault);
             continue;
         }
-        curves.switchOn();
+        curves.chooseInTable();
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
         if (curves.areOfPlacement()) // held chains below the model follow it to its new place

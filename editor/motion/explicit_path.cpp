@@ -64,7 +64,7 @@ static std::vector<VN_Vector> placesOnPlane(const VN_PathItem &item, int first, 
 VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
-    const VN_PathAxes axes = vn_pathAxes(item);
+    const VN_PositionCurves axes = vn_positionCurves(item);
     if (!axes.any() || VN_frameEnd < VN_frameStart)
         return nullptr;
 

@@ -21,7 +21,7 @@
 #include "editor/ui/module/client.h"
 #include "editor/view/pick.h"
 
-bool vn_severalSelected()
+bool vn_refusesSeveral()
 {
     if (VN_graflistCountSelected(vn_currentGrafList(), nullptr) < 2)
         return false;
@@ -33,7 +33,7 @@ bool vn_severalSelected()
 static __VN_GrafNode *onlySelected()
 {
     __VN_GrafNode *node = nullptr;
-    if (vn_severalSelected())
+    if (vn_refusesSeveral())
         return nullptr;
     if (!VN_graflistCountSelected(vn_currentGrafList(), &node))
         displayStatusWarning("An item must be selected.");

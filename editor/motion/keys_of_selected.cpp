@@ -48,7 +48,7 @@ void vn_frameKeysClick(VN_Event *event)
                                                     vn_copyLightKeyToBuffer};
     constexpr ForKind<int, float> paste = {vn_pasteModelKeyFromBuffer, vn_pasteCameraKeyFromBuffer,
                                            vn_pasteLightKeyFromBuffer};
-    if (vn_severalSelected())
+    if (vn_refusesSeveral())
         return;
     __VN_GrafNode *node = nullptr;
     if (!VN_graflistCountSelected(vn_currentGrafList(), &node))

@@ -67,7 +67,7 @@ static float valueNow(const __VN_GrafNode &node, int fcvType)
     }
     const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
     const void *record = target ? target->table->recordOf(node.data) : nullptr;
-    const float value = record ? vn_curveValue(*target, record) : 0.0f;
+    const float value = record ? vn_valueForCurve(*target, record) : 0.0f;
     return relation == VN_ATTR_AREA_SCALING ? fabsf(value) : value;
 }
 

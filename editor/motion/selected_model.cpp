@@ -69,7 +69,7 @@ void vn_clusterDialog()
     __VN_GrafNode *node = nullptr;
     if (vn_countSelectedModels(&node) != 1)
         return displayStatusWarning("One model must be selected.");
-    vn_showPart(VN_SHOWN_TAGS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_TAGS, /*on=*/1);
     VN_dialogClusterInfo(node);
     VN_setInterpDot(vn_modelOf(node));
 }
@@ -160,7 +160,7 @@ static __VN_Model *selectedWithLatticeKeys(int *branch)
     __VN_Model *model = vn_modelActive();
     if (!model)
         return nullptr;
-    if (!vn_modelHasLattice(model) && !model->nbNodeLat && !model->nbBranchLat) {
+    if (!vn_modelHasActiveLattice(model) && !model->nbNodeLat && !model->nbBranchLat) {
         VN_displayStatusError("No lattice on the model");
         return nullptr;
     }

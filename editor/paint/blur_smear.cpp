@@ -43,7 +43,7 @@ bool vn_paintBlurDab(int x, int y)
     };
 
     const float side = float(vn_paintSession->colour[3]) / 255 / 8;
-    const vn_PaintArea inner = vn_PaintArea{x, y, x, y}.widened(radius - 1).within(vn_paintAllowed());
+    const vn_PaintArea inner = vn_PaintArea{x, y, x, y}.widened(radius - 1).within(vn_paintAllowedArea());
     bool isAny = false;
     for (int row = inner.y0; row <= inner.y1; ++row)
         for (int column = inner.x0; column <= inner.x1; ++column) {
@@ -52,11 +52,11 @@ bool vn_paintBlurDab(int x, int y)
                 (radius * radius + radius) / 2) // blurs within 0.7 times the brush's radius
                 continue;
             uint32_t &pixel = clip.picture.at(column, row);
-            pixel = vn_paintChanged(pixel, blended({{pixel, 1 - 4 * side},
-                                                    {pixelAt(column, row + 1), side},
-                                                    {pixelAt(column, row - 1), side},
-                                                    {pixelAt(column - 1, row), side},
-                                                    {pixelAt(column + 1, row), side}}));
+            pixel = vn_paintReplaceChannels(pixel, blended({{pixel, 1 - 4 * side},
+                                                            {pixelAt(column, row + 1), side},
+                                                            {pixelAt(column, row - 1), side},
+                                                            {pixelAt(column - 1, row), side},
+                                                            {pixelAt(column + 1, row), side}}));
             isAny = true;
         }
     return isAny;
@@ -99,7 +99,7 @@ bool vn_paintSmearDab(int x, int y)
         uint32_t &pixel = clip.picture.at(column, row),
                  &own = carried[size_t(row - y + radius) * size_t(size) + size_t(column - x + radius)];
         const uint32_t before = pixel;
-        pixel = vn_paintChanged(pixel, blended({{own, weight}, {pixel, 1 - weight}}));
+        pixel = vn_paintReplaceChannels(pixel, blended({{own, weight}, {pixel, 1 - weight}}));
         own = blended({{before, weight}, {own, 1 - weight}});
     });
 }

@@ -25,14 +25,14 @@ using enum dialogs::texture_paint::Item;
 
 // ---- One pixel
 
-vn_PaintArea vn_paintAllowed()
+vn_PaintArea vn_paintAllowedArea()
 {
     const vn_PaintSession &session = *vn_paintSession;
     const vn_PaintArea pictureArea = session.clip->picture.area();
     return session.hasSelection ? session.selection.within(pictureArea) : pictureArea;
 }
 
-uint32_t vn_paintChanged(uint32_t pixel, uint32_t painted)
+uint32_t vn_paintReplaceChannels(uint32_t pixel, uint32_t painted)
 {
     constexpr uint32_t alpha = 0xff000000;
     return vn_paintSession->clip->mode == VN_PAINT_ALPHA ? (pixel & ~alpha) | (painted & alpha)
@@ -55,7 +55,7 @@ void vn_paintPlotPixel(int x, int y, float coverage)
 {
     vn_PaintSession &session = *vn_paintSession;
     vn_PaintClip &clip = *session.clip;
-    VN_CHECK(vn_paintAllowed().holds(x, y));
+    VN_CHECK(vn_paintAllowedArea().holds(x, y));
     vn_undoAreaSave({x, y, x, y});
     const size_t pixelIndex = size_t(y) * size_t(clip.picture.width) + size_t(x);
     uint8_t &covered = session.covered[pixelIndex];
@@ -77,7 +77,7 @@ void vn_paintPlotPixel(int x, int y, float coverage)
         const float value = kept * float(pixel >> 8 * i & 255) + given * float(session.colour[size_t(i)]);
         painted |= uint32_t(std::min(value + 0.5f, 255.0f)) << 8 * i;
     }
-    pixel = vn_paintChanged(pixel, painted);
+    pixel = vn_paintReplaceChannels(pixel, painted);
 }
 
 void vn_paintLineWalk(int x0, int y0, int x1, int y1, bool withFirst,
@@ -177,7 +177,7 @@ bool vn_paintLuminanceDab(int x, int y)
             const auto value = float(pixel >> i & 255);
             changed |= uint32_t(std::min(luminance.darkens ? value * weight : value / weight, 255.0f)) << i;
         }
-        pixel = vn_paintChanged(pixel, changed);
+        pixel = vn_paintReplaceChannels(pixel, changed);
     });
 }
 

@@ -215,7 +215,7 @@ void vn_paintPictureSave()
     if (!isSaved)
         return VN_dialogRequest("Error: Image file not written", path.c_str(),
                                 "Its suffix must name a format", "Ok");
-    vn_notePainted(path);
+    vn_notePictureFile(path);
     vn_statusSaved(path.c_str());
     if (!clip.texture) // a texture needs a file that it can show
         vn_paintClipSetSavedPicture(clip, std::move(clip.picture));
@@ -228,8 +228,8 @@ void vn_paintPictureLoad()
     const int image = path.empty() ? -1 : vn_askImage(path);
     if (image < 0)
         return;
-    vn_notePainted(path);
-    vn_PaintPicture picture = vn_paintPictureFrom(vn_loadPicture(path, image));
+    vn_notePictureFile(path);
+    vn_PaintPicture picture = vn_paintPictureTake(vn_loadPicture(path, image));
     if (!picture)
         return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
     const vn_PaintMode mode = session.clip->mode;

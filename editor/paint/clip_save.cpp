@@ -82,7 +82,7 @@ static Target askForPicture(const vn_PaintClip &clip)
     if (!vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiout))
         return {STOP, ""};
     bool stopsAll;
-    const auto file = vn_placeElementFile(chapters::pictures, "pic", fileNameOf(clip), &stopsAll);
+    const auto file = vn_chooseElementPlace(chapters::pictures, "pic", fileNameOf(clip), &stopsAll);
     vn_dropTypedAhead();
     return file ? Target{SAVE, file->path, file->lock} : Target{stopsAll ? STOP : NEXT, ""};
 }
@@ -108,17 +108,17 @@ bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_PictureRGBA picture = vn_paintPixels(clip.picture);
     const std::string name = path.substr(path.rfind('/') + 1);
-    const ReplaceColleagues replacing; // the user has agreed
+    const ReplaceOthersFiles replacing; // the user has agreed
     const vn_CollectedErrors errors;
     const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!isWritten) { // shown in a notice, as the paint dialog hides the status line
         LockWhenWriting::giveBack();
         const std::string why = errors.texts.empty() ? path : errors.texts[0];
-        VN_statusNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
+        VN_dialogNotice(VN_SEVERITY_ERROR, "Cannot save file", why.c_str(), "");
         return false;
     }
-    vn_notePainted(path + ".pic");
+    vn_notePictureFile(path + ".pic");
     vn_paintClipSetSavedPicture(clip, std::move(clip.picture));
     if (__VN_LclMap *texture = clip.texture; texture && texture->anim == VN_T2D_STILL) {
         VN_strSet(&texture->picName, path.c_str());
@@ -162,12 +162,12 @@ static void keepShownPart(const vn_PaintClip &clip)
         return;
     const auto &[state, savedWidth, savedHeight, isMirrored, quarters] = clip.saved;
     int width = clip.picture.width, height = clip.picture.height;
-    vn_PaintArea area = vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, (4 - quarters) % 4);
+    vn_PaintArea area = vn_paintAreaTurned(vn_paintCroppedArea(clip), width, height, (4 - quarters) % 4);
     if (quarters % 2)
         std::swap(width, height);
     if (isMirrored)
         area = vn_paintAreaMirrored(area, width);
-    vn_paintTextureCrop(clip.texture, vn_paintAreaScaled(area, width, height, savedWidth, savedHeight),
+    vn_paintCropTexture(clip.texture, vn_paintAreaScaled(area, width, height, savedWidth, savedHeight),
                         savedWidth, savedHeight);
 }
 

@@ -194,7 +194,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
 
     VN_cursorChange(VN_CURSOR_BUSY);
     const int oldWidth = clip.picture.width, oldHeight = clip.picture.height;
-    const vn_PaintArea area = vn_paintClipCropped(clip);
+    const vn_PaintArea area = vn_paintCroppedArea(clip);
     try {
         vn_PaintPicture resampled = vn_paintPictureResample(clip.picture, width, height, filters);
         vn_IndexedPicture indexes = clip.colours.picture;

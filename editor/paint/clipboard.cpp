@@ -84,7 +84,7 @@ static void clear(vn_PaintClip &clip, const vn_PaintArea &area)
 void vn_paintClipCopy(bool cuts)
 {
     const vn_PaintSession &session = *vn_paintSession;
-    const vn_PaintArea area = vn_paintAllowed();
+    const vn_PaintArea area = vn_paintAllowedArea();
     vn_paintClipboardCopy(area);
     if (cuts)
         clear(*session.clip, area);
@@ -110,7 +110,7 @@ void vn_paintClipboardPreviewDraw()
     if (!item)
         return;
     const int x0 = item->x1 + 1, y0 = item->y1 + 1, x1 = item->x2 - 1, y1 = item->y2 - 1;
-    vn_dialogBox(VN_dialogLight, x0, y0, x1, y1);
+    vn_dialogFill(VN_dialogLight, x0, y0, x1, y1);
     const vn_PaintPicture &picture = session.clipboard;
     if (!picture)
         return;

@@ -25,7 +25,7 @@
 
 // ---- Pictures
 
-vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture)
+vn_PaintPicture vn_paintPictureTake(VN_PictureRGBA *picture)
 {
     vn_PaintPicture result;
     if (picture && picture->pixels && picture->width > 0 && picture->height > 0) {
@@ -75,13 +75,13 @@ bool vn_paintClipModified(const vn_PaintClip &clip)
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
 {
     const std::string picturePath = vn_picturePath(path);
-    vn_notePainted(picturePath + ".pic");
+    vn_notePictureFile(picturePath + ".pic");
     VN_PictureRGBA *read = VN_PictureRGBAAllocate(/*width=*/0, /*height=*/0);
     if (!read || !VN_pictureReadRGBA(picturePath.c_str(), read)) {
         VN_pictureDisposeRGBA(&read);
         return false;
     }
-    *picture = vn_paintPictureFrom(read);
+    *picture = vn_paintPictureTake(read);
     return bool(*picture);
 }
 
@@ -93,7 +93,7 @@ static vn_PaintClip *add(__VN_LclMap *texture = nullptr, bool isGlobal = false)
     clip.texture = texture;
     clip.isGlobal = isGlobal;
     clip.colours.palette = vn_defaultPalette();
-    clip.colours.sharedSteps = &clip.history;
+    clip.colours.sharedUndoSteps = &clip.history;
     if (texture) {
         clip.name = texture->name ? texture->name : "";
         clip.formerCrop = vn_paintCropOf(*texture);
@@ -166,7 +166,7 @@ vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture)
     return nullptr;
 }
 
-vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material)
+vn_PaintClip *vn_paintClipFromTexture(__VN_LclMap *texture, int material)
 {
     if (!texture->fileName)
         VN_setFileName(texture, VN_frameCurrent);
@@ -198,7 +198,7 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
              vn_relationTargets(vn_currentDict(), owner, VN_RELGR_RENDER, relation, chapters::textures2D)) {
             __VN_LclMap *texture = vn_texture2DOf(elem);
             const bool isNew = texture && !vn_paintClipWith(texture);
-            vn_PaintClip *clip = isNew ? vn_paintClipOfTexture(texture, material) : nullptr;
+            vn_PaintClip *clip = isNew ? vn_paintClipFromTexture(texture, material) : nullptr;
             if (clip && !first)
                 first = clip;
             if (clip && texture == current)

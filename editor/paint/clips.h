@@ -13,7 +13,7 @@ struct VN_PictureRGBA;
 // Makes one for each texture, and returns the one to make current
 vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element);
 // material: number of the texture's material in the model
-vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material = -1);
+vn_PaintClip *vn_paintClipFromTexture(__VN_LclMap *texture, int material = -1);
 vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // name: of its file
 vn_PaintClip *vn_paintClipFromClipboard();
 vn_PaintClip *vn_paintClipBlank(int width, int height); // makes it current
@@ -28,7 +28,7 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the l
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
 // Disposes of `picture`; null: returns an empty one
-vn_PaintPicture vn_paintPictureFrom(VN_PictureRGBA *picture);
+vn_PaintPicture vn_paintPictureTake(VN_PictureRGBA *picture);
 VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
 // For a picture that is the same as in a file: it counts as saved
 void vn_paintClipSetSavedPicture(vn_PaintClip &clip, vn_PaintPicture picture);
@@ -47,10 +47,10 @@ vn_PaintArea vn_paintPreviewArea(const vn_PaintPicture &picture, int width, int 
 
 // ---- Crop: the part of its picture that a texture shows
 
-vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
+vn_PaintArea vn_paintCroppedArea(const vn_PaintClip &clip);
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &crop);
 // width, height: size of the picture
-void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height);
+void vn_paintCropTexture(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height);
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture);
 void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop); // marks nothing as changed
 void vn_paintClipCropsRestore(); // restores those of all clips from the start of the session

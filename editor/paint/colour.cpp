@@ -34,7 +34,7 @@ bool vn_paintCurColSet(int button)
 }
 
 // Updates the pixels from their colour indexes and the palette.
-static void showIndexes(vn_PaintClip &clip)
+static void updatePixels(vn_PaintClip &clip)
 {
     VN_CHECK(clip.colours.picture.pixels.size() == clip.picture.pixels.size() &&
              clip.unreduced.pixels.size() == clip.picture.pixels.size());
@@ -52,7 +52,7 @@ void vn_paintNotifyForegroundChanged(bool isDragged)
     vn_PaintClip &clip = *session.clip;
     vn_paintCurColSet(VN_buttonLeft);
     if (clip.mode == VN_PAINT_INDEXES) {
-        showIndexes(clip);
+        updatePixels(clip);
         vn_paintViewRedraw();
     }
     if (isDragged && !session.updatesModel)
@@ -133,7 +133,7 @@ static void pickEntry(int button)
     int &picked = button == VN_buttonLeft ? palette.foreground : palette.background,
         &other = button == VN_buttonLeft ? palette.background : palette.foreground;
     do {
-        const auto [x, y] = vn_paintPixel();
+        const auto [x, y] = vn_paintPixelAtPointer();
         if (!clip.picture.area().holds(x, y))
             continue;
         const int entry = clip.colours.picture.pixels[size_t(y) * size_t(clip.picture.width) + size_t(x)];
@@ -169,7 +169,7 @@ void vn_paintPickColor2D(int button)
     if (clip.mode == VN_PAINT_INDEXES)
         return pickEntry(button);
     pickWhileHeld(button, [&](int, int, uint32_t *colour) {
-        const auto [x, y] = vn_paintPixel();
+        const auto [x, y] = vn_paintPixelAtPointer();
         if (!clip.picture.area().holds(x, y))
             return false;
         *colour = clip.picture.at(x, y);

@@ -120,10 +120,10 @@ void vn_paintToRGBA()
 
 // ---- Painterly effects
 
-void vn_paintEffects()
+void vn_paintApplyEffects()
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
-    const vn_PaintArea area = vn_paintAllowed();
+    const vn_PaintArea area = vn_paintAllowedArea();
     vn_PaintPicture changed = vn_paintPictureExtract(area);
     if (!changed || !vn_paintEffectsDialog(&changed))
         return;
@@ -131,7 +131,8 @@ void vn_paintEffects()
     vn_PaintPicture picture = clip.picture;
     for (int y = area.y0; y <= area.y1; ++y)
         for (int x = area.x0; x <= area.x1; ++x)
-            picture.at(x, y) = vn_paintChanged(picture.at(x, y), changed.at(x - area.x0, y - area.y0));
+            picture.at(x, y) =
+                vn_paintReplaceChannels(picture.at(x, y), changed.at(x - area.x0, y - area.y0));
     vn_IndexedPicture indexes;
     if (clip.mode == VN_PAINT_INDEXES &&
         !vn_paintReduce(picture, clip.colours.palette, /*dithers=*/false, &indexes))

@@ -14,7 +14,7 @@
 using enum dialogs::texture_paint::Item;
 
 // The crop of a texture counts rows from the top, the picture from the bottom.
-vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip)
+vn_PaintArea vn_paintCroppedArea(const vn_PaintClip &clip)
 {
     const vn_PaintArea pictureArea = clip.picture.area();
     const __VN_LclMap *texture = clip.texture;
@@ -26,7 +26,7 @@ vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip)
     return cropped.isEmpty() ? pictureArea : cropped;
 }
 
-void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height)
+void vn_paintCropTexture(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height)
 {
     texture->cropOn = crop != vn_PaintArea{0, 0, width - 1, height - 1};
     texture->cropU[0] = int16_t(crop.x0);
@@ -39,7 +39,7 @@ void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int wid
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &crop)
 {
     if (clip.texture)
-        vn_paintTextureCrop(clip.texture, crop, clip.picture.width, clip.picture.height);
+        vn_paintCropTexture(clip.texture, crop, clip.picture.width, clip.picture.height);
 }
 
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture)

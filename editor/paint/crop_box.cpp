@@ -34,7 +34,7 @@ void vn_paintCropModeOff()
 void vn_paintCropBoxDraw()
 {
     constexpr int handle = 13, cross = 5;
-    const vn_PaintArea cropped = vn_paintClipCropped(*vn_paintSession->clip);
+    const vn_PaintArea cropped = vn_paintCroppedArea(*vn_paintSession->clip);
     const auto [x0, y0] = vn_paintToScreen(cropped.x0, cropped.y0);
     const auto [endX, endY] = vn_paintToScreen(cropped.x1 + 1, cropped.y1 + 1);
     const int x1 = endX - 1, y1 = endY - 1, midX = (x0 + x1) / 2, midY = (y0 + y1) / 2;
@@ -93,8 +93,8 @@ void vn_paintCropBoxDrag()
 {
     vn_PaintSession &session = *vn_paintSession;
     vn_PaintClip &clip = *session.clip;
-    const auto [startX, startY] = vn_paintPixel();
-    const vn_PaintArea start = vn_paintClipCropped(clip), pictureArea = clip.picture.area();
+    const auto [startX, startY] = vn_paintPixelAtPointer();
+    const vn_PaintArea start = vn_paintCroppedArea(clip), pictureArea = clip.picture.area();
     if (!clip.texture || !start.holds(startX, startY))
         return;
     const int reach = 10 / vn_paintView.zoom;
@@ -103,12 +103,12 @@ void vn_paintCropBoxDrag()
         alongX.low = alongX.high = alongY.low = alongY.high = true;
 
     do {
-        const auto [x, y] = vn_paintPixel();
+        const auto [x, y] = vn_paintPixelAtPointer();
         vn_PaintArea cropped = start;
         alongX.move(&cropped.x0, &cropped.x1, x - startX, pictureArea.x1);
         alongY.move(&cropped.y0, &cropped.y1, y - startY, pictureArea.y1);
         cropped = cropped.ordered(); // a side can be dragged past the opposite one
-        if (cropped == vn_paintClipCropped(clip))
+        if (cropped == vn_paintCroppedArea(clip))
             continue;
         vn_paintCropBoxDraw();
         vn_paintClipCrop(clip, cropped);

@@ -175,7 +175,7 @@ static void applyEffect(const VN_Event &click)
     case VN_PEFFECT_MIRROR_Y:
         return vn_paintMirrorCommand(click.value == VN_PEFFECT_MIRROR_X);
     case VN_PEFFECT_PAINTERLY:
-        return vn_paintEffects();
+        return vn_paintApplyEffects();
     case VN_PEFFECT_TO_RGBA:
         return vn_paintToRGBA();
     case VN_PEFFECT_RESIZE:
@@ -291,7 +291,7 @@ class PaintDialog
             shown->draw();
             return 1;
         };
-        editor.beforeWait = [this] { await(); };
+        editor.beforeWait = [this] { handleHeldKeys(); };
         editor.applyToPicture = applyPalette;
         editor.reducePicture = [] {
             vn_PaintClip &clip = *session().clip;
@@ -400,7 +400,7 @@ class PaintDialog
 
     // ---- While the dialog waits for events
 
-    void await()
+    void handleHeldKeys()
     {
         vn_paintFunctionKeys();
         vn_paintCheckSupra();

@@ -240,7 +240,7 @@ class EffectsDialog
     void drawPicture(int item, const vn_PaintPicture &drawn) const
     {
         const VN_Irect view = inside(item);
-        vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
+        vn_dialogFill(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
         if (!drawn)
             return;
         const VN_Irect area = areaOf(item, drawn);

@@ -20,7 +20,7 @@ class Fillable
 {
   public:
     Fillable(int x, int y, bool toBackground)
-        : clip(*vn_paintSession->clip), allowed(vn_paintAllowed()), stopsAtOthers(!toBackground)
+        : clip(*vn_paintSession->clip), allowed(vn_paintAllowedArea()), stopsAtOthers(!toBackground)
     {
         const vn_Palette &palette = clip.colours.palette;
         if (clip.mode == VN_PAINT_INDEXES)
@@ -72,7 +72,7 @@ class Fillable
 // changes the comparison.
 void vn_paintFloodFill(int x, int y, bool toBackground)
 {
-    const vn_PaintArea area = vn_paintAllowed();
+    const vn_PaintArea area = vn_paintAllowedArea();
     if (!area.holds(x, y))
         return;
     const Fillable isFillable(x, y, toBackground);
@@ -108,9 +108,9 @@ void vn_paintFloodFill(int x, int y, bool toBackground)
 
 void vn_paintFloodFillTool(bool toBackground)
 {
-    const auto [x, y] = vn_paintPixel();
+    const auto [x, y] = vn_paintPixelAtPointer();
     vn_paintCurColSet(VN_buttonLeft);
-    if (!vn_paintAllowed().holds(x, y) || Fillable(x, y, toBackground).isFilled(x, y))
+    if (!vn_paintAllowedArea().holds(x, y) || Fillable(x, y, toBackground).isFilled(x, y))
         return;
     VN_UndoList &history = vn_paintSession->clip->history;
     vn_paintStartRemember(history);
@@ -123,7 +123,7 @@ void vn_paintFloodFillTool(bool toBackground)
 
 static void fillLine(int x, int y, bool isRow, bool toBackground)
 {
-    if (!vn_paintAllowed().holds(x, y))
+    if (!vn_paintAllowedArea().holds(x, y))
         return;
     const Fillable isFillable(x, y, toBackground);
     if (!isFillable(x, y))
@@ -147,10 +147,10 @@ void vn_paintLineFillTool(bool isRow, bool toBackground)
     VN_UndoList &history = vn_paintSession->clip->history;
     vn_paintCurColSet(VN_buttonLeft);
     vn_paintStartRemember(history);
-    auto [lastX, lastY] = vn_paintPixel();
+    auto [lastX, lastY] = vn_paintPixelAtPointer();
     fillLine(lastX, lastY, isRow, toBackground);
     while (vn_stillHeld()) {
-        const auto [x, y] = vn_paintPixel();
+        const auto [x, y] = vn_paintPixelAtPointer();
         if (x == lastX && y == lastY)
             continue;
         vn_paintLineWalk(lastX, lastY, x, y, /*withFirst=*/false,

@@ -76,7 +76,7 @@ static uint32_t blended(uint32_t picture, uint32_t pasted, int button)
     uint32_t pixel = 0;
     for (int shift = 0; shift < 32; shift += 8)
         pixel |= ((upper >> shift & 255) * weight + (lower >> shift & 255) * (255 - weight)) / 255 << shift;
-    return vn_paintChanged(picture, pixel);
+    return vn_paintReplaceChannels(picture, pixel);
 }
 
 // Blends the clipboard into the picture, with its lower left corner at this pixel. indexes: the clipboard's colour
@@ -86,7 +86,7 @@ static void blend(int x0, int y0, int button, const std::vector<uint16_t> &index
     const vn_PaintPicture &source = vn_paintSession->clipboard;
     vn_PaintClip &clip = *vn_paintSession->clip;
     const vn_PaintArea area =
-        vn_PaintArea{x0, y0, x0 + source.width - 1, y0 + source.height - 1}.within(vn_paintAllowed());
+        vn_PaintArea{x0, y0, x0 + source.width - 1, y0 + source.height - 1}.within(vn_paintAllowedArea());
     for (int y = area.y0; y <= area.y1; ++y)
         for (int x = area.x0; x <= area.x1; ++x) {
             uint32_t &pixel = clip.picture.at(x, y);
@@ -138,7 +138,7 @@ static vn_PaintArea areaOfClipboard()
     const vn_PaintSession &session = *vn_paintSession;
     const vn_PaintGrid &grid = session.grid;
     const int width = session.clipboard.width, height = session.clipboard.height;
-    auto [x, y] = vn_paintPixel();
+    auto [x, y] = vn_paintPixelAtPointer();
     if (vn_paintSnaps()) {
         const auto nearest = [](int coordinate, int spacing, int offset) {
             return int(lround(double(coordinate - offset) / spacing)) * spacing + offset;
@@ -215,7 +215,7 @@ static void replacePicture()
         clip.unreduced = session.clipboard;
         clip.colours.countPixels();
     }
-    const vn_PaintArea cropped = vn_paintClipCropped(clip);
+    const vn_PaintArea cropped = vn_paintCroppedArea(clip);
     const int width = clip.picture.width, height = clip.picture.height;
     clip.picture = session.clipboard;
     if (clip.mode == VN_PAINT_INDEXES)

@@ -170,7 +170,7 @@ void vn_paintZoomTool(int button)
         const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
         if (button != VN_buttonLeft) {
             vn_paintZoomAt(vn_paintView.zoom + (button == VN_buttonMiddle ? 1 : -1), x, y);
-            vn_repeatPause();
+            vn_waitToRepeat();
         } else {
             const int panX = start.panX - (x - startX) / start.zoom,
                       panY = start.panY - (y - startY) / start.zoom;
@@ -191,7 +191,7 @@ static std::pair<int, int> pixelBelow()
     return vn_paintToPicture(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
 }
 
-std::pair<int, int> vn_paintPixel()
+std::pair<int, int> vn_paintPixelAtPointer()
 {
     vn_paintShowPosition();
     return pixelBelow();
@@ -214,7 +214,7 @@ static int snapped(int coordinate, int spacing, int origin, int size)
 
 std::pair<int, int> vn_paintSnapPointer()
 {
-    const auto [x, y] = vn_paintPixel();
+    const auto [x, y] = vn_paintPixelAtPointer();
     if (!vn_paintSnaps() || !vn_paintSession->clip)
         return {x, y};
     const vn_PaintGrid &grid = vn_paintSession->grid;
@@ -253,7 +253,7 @@ void vn_paintShowPosition()
     showField(XY_LABELS + 1, XY + 1, isIn, "%.0f", y);
 
     const bool hasUV = isIn && clip.texture && clip.texture->method == VN_T2D_UV;
-    const vn_PaintArea shown = hasUV ? vn_paintClipCropped(clip) : vn_PaintArea{0, 0, 0, 0};
+    const vn_PaintArea shown = hasUV ? vn_paintCroppedArea(clip) : vn_PaintArea{0, 0, 0, 0};
     showField(UV_LABELS, UV, hasUV, "%0.3f", double(x - shown.x0) / shown.width());
     showField(UV_LABELS + 1, UV + 1, hasUV, "%0.3f", double(y - shown.y0) / shown.height());
 }

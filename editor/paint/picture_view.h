@@ -27,7 +27,7 @@ void vn_paintZoomTool(int button);
 
 // ---- The pointer
 
-std::pair<int, int> vn_paintPixel(); // below the pointer, perhaps outside; displays the position
+std::pair<int, int> vn_paintPixelAtPointer(); // below the pointer, perhaps outside; displays the position
 
 // Returns the same or, if snapping is on, the nearest grid point inside the picture.
 std::pair<int, int> vn_paintSnapPointer();

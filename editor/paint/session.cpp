@@ -81,7 +81,7 @@ static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
 {
     vn_PaintClip *const dummy = vn_paintClipDummy();
     vn_PaintClip *clip = element   ? vn_paintClipsFromModel(element)
-                         : texture ? vn_paintClipOfTexture(texture)
+                         : texture ? vn_paintClipFromTexture(texture)
                                    : nullptr;
     if (vn_PaintClip *const own = vn_paintClipWith(texture))
         clip = own;

@@ -129,7 +129,7 @@ void vn_paintOutlineEllipse(int cx, int cy, int rx, int ry)
 
 static void fillArea(const vn_PaintArea &area)
 {
-    const vn_PaintArea allowed = area.within(vn_paintAllowed());
+    const vn_PaintArea allowed = area.within(vn_paintAllowedArea());
     for (int y = allowed.y0; y <= allowed.y1; ++y)
         for (int x = allowed.x0; x <= allowed.x1; ++x)
             vn_paintPlotPixel(x, y, /*coverage=*/1);

@@ -20,7 +20,7 @@ template <class Visit>
 bool vn_paintEachInReach(int x, int y, int reach, Visit visit)
 {
     const vn_PaintArea dab =
-        vn_PaintArea{x, y, x, y}.widened(vn_paintSession->radius).within(vn_paintAllowed());
+        vn_PaintArea{x, y, x, y}.widened(vn_paintSession->radius).within(vn_paintAllowedArea());
     bool isAny = false;
     for (int row = dab.y0; row <= dab.y1; ++row)
         for (int column = dab.x0; column <= dab.x1; ++column)

@@ -17,14 +17,15 @@ bool vn_paintCurColSet(int button);
 void vn_paintNotifyForegroundChanged(bool isDragged);
 
 uint32_t vn_paintFilterColorPick(uint32_t current, uint32_t picked); // changes only the enabled channels
-uint32_t vn_paintChanged(uint32_t pixel, uint32_t painted); // the same, also limited by the clip's mode
+uint32_t vn_paintReplaceChannels(uint32_t pixel,
+                                 uint32_t painted); // the same, also limited by the clip's mode
 void vn_paintPickColor2D(int button);
 void vn_paintPickColor3D(int button);
 void vn_paintPickVertexColor(int button);
 
 void vn_paintSetMode(vn_PaintMode mode); // asks for settings if the mode needs them
 void vn_paintToRGBA();                   // from colour indexes; the picture looks the same
-void vn_paintEffects();
+void vn_paintApplyEffects();
 bool vn_paintDitherChoice(); // asks the user
 
 // Reduces a picture to the colours of a palette. Returns false if the user stops it.
@@ -34,10 +35,10 @@ bool vn_paintReduce(const vn_PaintPicture &picture, const vn_Palette &palette, b
 // ---- Painting, in the open step of the clip's history: see history.h
 
 // Returns the pixels that tools may change: the selection, or the whole picture.
-vn_PaintArea vn_paintAllowed();
+vn_PaintArea vn_paintAllowedArea();
 
 // Blends the drawing colour into a pixel, as far as the current stroke hasn't covered it, and saves the pixel for undo.
-// The pixel must be within vn_paintAllowed(). coverage: 0 to 1
+// The pixel must be within vn_paintAllowedArea(). coverage: 0 to 1
 void vn_paintPlotPixel(int x, int y, float coverage);
 
 // Visits the pixels of a line. withFirst false: leaves out the first one.

@@ -112,12 +112,12 @@ static void moveCrop(vn_PaintClip &clip, WholeChange operation)
         return;
 
     int width = clip.picture.width, height = clip.picture.height;
-    const vn_PaintArea cropped = vn_paintClipCropped(clip);
+    const vn_PaintArea cropped = vn_paintCroppedArea(clip);
     const vn_PaintArea moved =
         vn_paintAreaTurned(mirrors ? vn_paintAreaMirrored(cropped, width) : cropped, width, height, quarters);
     if (quarters % 2)
         std::swap(width, height);
-    vn_paintTextureCrop(clip.texture, moved, width, height);
+    vn_paintCropTexture(clip.texture, moved, width, height);
 }
 
 static void changePictures(vn_PaintClip &clip, WholeChange operation)

@@ -119,7 +119,7 @@ void vn_PaletteEditor::drawGrid()
 {
     shownRow = topRow();
     const Box box = boxOf(VN_PAL_GRID);
-    vn_dialogBox(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
+    vn_dialogFill(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
     const int first = shownRow * columns;
     for (int i = first; i < std::min(first + shownRows * columns, work->palette.size()); ++i)
         drawEntry(i);
@@ -221,7 +221,7 @@ static void drawColourGrid(int x1, int y1, int x2, int y2)
 void vn_PaletteEditor::drawColours() const
 {
     const Box box = boxOf(VN_PAL_COLOURS);
-    vn_dialogBox(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
+    vn_dialogFill(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
     if (chosenEntry(VN_PAL_COLOURS_KIND) == colourGrid)
         drawColourGrid(box.x1, box.y1, box.x2, box.y2);
     else
@@ -256,7 +256,7 @@ void vn_PaletteEditor::drawRamp() const
         vertex(next->second, to, float(box.y1));
         gl::endpolygon();
     }
-    vn_dialogBox(VN_dialogLight, keys.x1, keys.y1, keys.x2, keys.y2);
+    vn_dialogFill(VN_dialogLight, keys.x1, keys.y1, keys.x2, keys.y2);
     vn_dialogColour(VN_dialogDark);
     for (const auto &[position, colour] : rampKeys) {
         const int x = std::clamp(keys.x1 + position, keys.x1 + 3, keys.x2 - 3);

@@ -232,7 +232,7 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
                 markPlace(x, y);
         }
         if (step < 1)
-            vn_repeatPause();
+            vn_waitToRepeat();
     } while (vn_stillHeld(device));
     commit();
 }
@@ -305,7 +305,7 @@ int vn_PaletteEditor::draggedEntry()
     const auto [x, y] = pointer();
     if (y < box.y1 || y > box.y2) {
         VN_textviewSetTopItem(dialog, item(VN_PAL_SCROLL), topRow() + (y < box.y1 ? 1 : -1));
-        vn_repeatPause();
+        vn_waitToRepeat();
     }
     const int lowest = box.y2 - 1 - shownRows * cellSize();
     return std::min(entryAt(x, std::clamp(y, lowest, box.y2 - 2)), work->palette.size() - 1);

@@ -149,7 +149,7 @@ void vn_PaletteEditor::load(bool follows)
 void vn_PaletteEditor::save() const
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_placeFile(chapters::palettes, fileKinds, VN_DBLEVEL_ELEMENTS);
+        vn_chooseFilePlace(chapters::palettes, fileKinds, VN_DBLEVEL_ELEMENTS);
     if (!chosen)
         return;
     const std::string &path = chosen->file;

@@ -64,7 +64,7 @@ class ReductionDialog
             const vn_DialogDrawing drawing(dialog);
             drawResult();
         };
-        editor.beforeWait = [this] { await(); };
+        editor.beforeWait = [this] { handleHeldKeys(); };
         for (const int item : {LOADED, SAVED})
             VN_setItemTitle(dialog, item, "");
         VN_setStateItem(dialog, SEQUENCE, /*state=*/0);
@@ -152,7 +152,7 @@ class ReductionDialog
     void drawView(int item, Colour colourAt) const
     {
         const VN_Irect view = inside(item);
-        vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
+        vn_dialogFill(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
         const int seenX = (view.xmax - view.xmin + 1) / zoom, seenY = (view.ymax - view.ymin + 1) / zoom;
         const int x0 = std::max(panX, 0), x1 = std::min(panX + seenX + 1, int(original->width)),
                   y0 = std::max(panY, 0), y1 = std::min(panY + seenY + 1, int(original->height));
@@ -220,7 +220,7 @@ class ReductionDialog
                 const int former = zoom;
                 zoom = std::clamp(zoom + (device == VN_buttonMiddle ? 1 : -1), 1, 32);
                 place(x - (x - panX) * former / zoom, y - (y - panY) * former / zoom);
-                vn_repeatPause();
+                vn_waitToRepeat();
             }
             redraw();
         } while (vn_stillHeld(device));
@@ -253,7 +253,7 @@ class ReductionDialog
     }
 
     // Handles held keys while the dialog waits for events.
-    void await()
+    void handleHeldKeys()
     {
         if (VN_isSupraModeValid(VN_KEYMODE_FRAME) && original) {
             showWhole();
@@ -313,7 +313,7 @@ class ReductionDialog
         const int number = path.empty() ? -1 : vn_askImage(path);
         if (number < 0)
             return;
-        vn_notePainted(path);
+        vn_notePictureFile(path);
         VN_PictureRGBA *read = vn_loadPicture(path, number);
         if (!read)
             return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
@@ -339,7 +339,7 @@ class ReductionDialog
         if (!vn_saveIndexedPicture(path, work.picture, work.palette))
             return VN_dialogRequest("Error: Image file not written", path.c_str(),
                                     "Its suffix must name a format", "Ok");
-        vn_notePainted(path);
+        vn_notePictureFile(path);
         showPath(SAVED, path);
     }
 

@@ -289,7 +289,7 @@ class Composition
         const auto exceedsAlpha = [=](const uint8_t *plane) {
             return plane && !std::ranges::equal(std::span(plane, alpha.size()), alpha, std::less_equal());
         };
-        if (picture->pad != 0 || std::ranges::none_of(colours, exceedsAlpha))
+        if (picture->renderMark != 0 || std::ranges::none_of(colours, exceedsAlpha))
             return;
         for (uint8_t *plane : colours)
             for (size_t i = 0; plane && i < size; ++i)

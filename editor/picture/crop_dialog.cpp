@@ -195,9 +195,9 @@ class CropDialog
         const bool isFlat = item == HORIZONTAL;
         const auto box = [&](int colour, int from, int to, int margin) {
             if (isFlat)
-                vn_dialogBox(colour, from + margin, area.y1 + margin, to - margin, area.y2 - margin);
+                vn_dialogFill(colour, from + margin, area.y1 + margin, to - margin, area.y2 - margin);
             else
-                vn_dialogBox(colour, area.x1 + margin, from + margin, area.x2 - margin, to - margin);
+                vn_dialogFill(colour, area.x1 + margin, from + margin, area.x2 - margin, to - margin);
         };
         // tip: position of the arrow's tip; back: of the two opposite corners
         const auto arrow = [&](int tip, int back) {
@@ -237,7 +237,7 @@ class CropDialog
         if (distance != 0) {
             do {
                 scrollTo(item, bar(item).first + distance);
-                vn_repeatPause();
+                vn_waitToRepeat();
             } while (vn_buttonHeld());
         } else if (from < pressed.thumbStart()) {
             scrollTo(item, pressed.first - pressed.pixelsFor(pressed.thumbStart() - from));
@@ -295,11 +295,11 @@ class CropDialog
 
     void save() const
     {
-        const auto file = vn_placeElementFile(chapters::pictures, "pic", "Cropped_picture");
+        const auto file = vn_chooseElementPlace(chapters::pictures, "pic", "Cropped_picture");
         if (!file)
             return;
         VN_cursorChange(VN_CURSOR_BUSY);
-        const ReplaceColleagues also; // the user has agreed
+        const ReplaceOthersFiles also; // the user has agreed
         VN_PictureRGBA *cropped = VN_cropPic(view.picture, view.crop);
         if (!cropped || !VN_pictureRGBAWrite(file->path.c_str(), cropped, file->name.c_str()))
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());

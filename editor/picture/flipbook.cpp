@@ -118,7 +118,7 @@ class Flipbook
                             book.first);
             return false;
         }
-        frames.push_back(vn_pictureWords(picture));
+        frames.push_back(vn_packedPixels(picture));
         return true;
     }
 
@@ -151,7 +151,7 @@ class Flipbook
         gl::RGBmode();
         gl::gconfig();
         if (detail > 1)
-            gl::everypixel();
+            gl::finepixels();
         fitWindow();
         return true;
     }

@@ -48,7 +48,7 @@ vn_ScreenPicture::~vn_ScreenPicture()
 
 void vn_ScreenPicture::show(const VN_Picture &picture, int frame)
 {
-    const vn_ShownPicture shown = vn_shownPicture(picture.width, picture.height);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(picture.width, picture.height);
     remark = "";
     if (!shown.isReduced())
         return draw(picture, frame);
@@ -69,7 +69,7 @@ void vn_ScreenPicture::show(const VN_Picture &picture, int frame)
 
 void vn_ScreenPicture::draw(const VN_Picture &picture, int frame)
 {
-    const vn_ShownPicture shown = vn_shownPicture(picture.width, picture.height);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(picture.width, picture.height);
     const int x = (VN_xmaxscreen + 1 - shown.width) / 2, y = (VN_ymaxscreen + 1 - shown.height) / 2;
     if (!isOpen) {
         isOpen = true;
@@ -80,7 +80,7 @@ void vn_ScreenPicture::draw(const VN_Picture &picture, int frame)
     }
     if (frame >= 0)
         vn_writeAbovePicture(("frame " + std::to_string(frame)).c_str(), y + shown.height);
-    vn_showPart(shown, x, y, {0, 0, picture.width, picture.height}, vn_pictureWords(picture).data());
+    vn_drawPicturePart(shown, x, y, {0, 0, picture.width, picture.height}, vn_packedPixels(picture).data());
     gl::gflush();
 }
 

@@ -111,7 +111,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     }
     if (VN_ren.prvsbfrm)
         VN_updateSubregionValues(&VN_ren);
-    const vn_ShownPicture shown = vn_shownPicture(VN_ren);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(VN_ren);
 
     vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
@@ -124,7 +124,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
         drawPanel(shown.width, shown.height);
     } else {
         VN_rgbwindow();
-        vn_drawPictureFrame(VN_ren, 100, 100, 100);
+        vn_drawPictureArea(VN_ren, 100, 100, 100);
     }
     VN_image(VN_procData->camera, scene);
     if (!VN_renMessage[0])

@@ -87,7 +87,7 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
     const bool isWhole = vn_findLinesInSight(view, allEdges != 0, &linesInSight);
     VN_stopActivity();
     if (!isWhole) {
-        vn_refreshAll();
+        vn_refreshContents();
         return 0;
     }
 

@@ -26,7 +26,7 @@ void vn_tellIfReduced(const vn_ShownPicture &picture)
 
 void VN_openRenderWindow(VN_RenControl *control)
 {
-    const vn_ShownPicture shown = vn_shownPicture(*control);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(*control);
     control->fborgx = int16_t((VN_xmaxscreen - shown.width) / 2);
     control->fborgy = int16_t((VN_ymaxscreen - shown.height) / 2);
 
@@ -43,12 +43,12 @@ void VN_closeRenderWindow(const VN_RenControl *control)
     if (!std::exchange(isOpen, false))
         return;
     VN_menuwindow(nullptr);
-    vn_tellIfReduced(vn_shownPicture(*control));
+    vn_tellIfReduced(vn_sizeOnDisplay(*control));
 }
 
 // ---- The picture in the window
 
-vn_ShownPicture vn_shownPicture(int width, int height)
+vn_ShownPicture vn_sizeOnDisplay(int width, int height)
 {
     const int detail = gl::detail();
     const int64_t maxWidth = (VN_xmaxscreen + 1) * detail, maxHeight = (VN_ymaxscreen + 1) * detail;
@@ -66,15 +66,15 @@ vn_ShownPicture vn_shownPicture(int width, int height)
             height};
 }
 
-vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
+vn_ShownPicture vn_sizeOnDisplay(const VN_RenControl &control)
 {
     const bool isPart = control.rndsbfrm || control.prvsbfrm;
-    return isPart ? vn_shownPicture(control.sfoxres, control.sfoyres)
-                  : vn_shownPicture(control.xres, control.yres);
+    return isPart ? vn_sizeOnDisplay(control.sfoxres, control.sfoyres)
+                  : vn_sizeOnDisplay(control.xres, control.yres);
 }
 
-void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
-                 const uint32_t *pixels)
+void vn_drawPicturePart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                        const uint32_t *pixels)
 {
     // Each display pixel shows the picture pixel at its lower left corner.
     const auto firstAt = [](int pixel, int full, int shown) {
@@ -109,8 +109,8 @@ void vn_showPicture(const VN_Irect &area, const uint32_t *pixels)
     int originX = 0, originY = 0;
     gl::getorigin(&originX, &originY);
     const int x = VN_ren.fborgx - originX, y = VN_ren.fborgy - originY;
-    const vn_ShownPicture shown = vn_shownPicture(VN_ren);
-    vn_showPart(shown, x, y, part, pixels);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(VN_ren);
+    vn_drawPicturePart(shown, x, y, part, pixels);
 
     // Marks the progress with black lines below the rendered rows.
     const int shownRow = int(int64_t(part.low) * shown.height / shown.fullHeight);
@@ -144,7 +144,7 @@ void vn_openPicture(int width, int height, const char *title)
     if (!isOpen)
         VN_openRenderWindow(&VN_ren);
     if (title)
-        vn_writeAbovePicture(title, VN_ren.fborgy + vn_shownPicture(VN_ren).height);
+        vn_writeAbovePicture(title, VN_ren.fborgy + vn_sizeOnDisplay(VN_ren).height);
 }
 
 void vn_closePicture(bool waits)

@@ -31,16 +31,16 @@ struct vn_ShownPicture {
     int fullWidth, fullHeight; // of the original picture
     bool isReduced() const { return fineWidth < fullWidth || fineHeight < fullHeight; }
 };
-vn_ShownPicture vn_shownPicture(int width, int height);
-vn_ShownPicture vn_shownPicture(const VN_RenControl &control); // for the part to render
+vn_ShownPicture vn_sizeOnDisplay(int width, int height);
+vn_ShownPicture vn_sizeOnDisplay(const VN_RenControl &control); // for the part to render
 
-// A part of a picture. vn_showPart draws it in the current window, where the whole picture has its lower left corner at
-// x, y. pixels: packed, from the bottom row up
+// A part of a picture. vn_drawPicturePart draws it in the current window, where the whole picture has its lower left
+// corner at x, y. pixels: packed, from the bottom row up
 struct vn_PicturePart {
     int left, low, width, height;
 };
-void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
-                 const uint32_t *pixels);
+void vn_drawPicturePart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                        const uint32_t *pixels);
 
 void vn_writeAbovePicture(const char *text, int top); // on grey, centred in the window
 void vn_tellIfReduced(const vn_ShownPicture &picture); // once the program's window is back

@@ -41,7 +41,7 @@ int VN_rgbwindow()
     gl::singlebuffer();
     gl::RGBmode();
     gl::gconfig();
-    gl::everypixel();
+    gl::finepixels();
     gl::RGBwritemask(255, 255, 255);
     clearToBlack();
     clearPlanes(gl::PUPDRAW);
@@ -51,10 +51,10 @@ int VN_rgbwindow()
 
 // ---- The frame around the picture
 
-void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue)
+void vn_drawPictureArea(const VN_RenControl &control, int red, int green, int blue)
 {
     const int x = control.fborgx - 1, y = control.fborgy - 1;
-    const vn_ShownPicture shown = vn_shownPicture(control);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(control);
     gl::RGBcolor(short(red), short(green), short(blue));
     if (control.prvsbfrm)
         gl::sboxi(x, y, control.fborgx + shown.width, control.fborgy + shown.height + 1);
@@ -78,7 +78,7 @@ void VN_resetRGBWin()
         gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
         gl::frontbuffer(1);
     }
-    vn_drawPictureFrame(VN_ren, 255, 0, 0);
+    vn_drawPictureArea(VN_ren, 255, 0, 0);
     if (isDouble) {
         gl::frontbuffer(0);
         gl::popviewport();

@@ -41,7 +41,7 @@ static void showPercents(__VN_Dialog *dialog, const vn_SubregionItems::Ends &ite
     showPercent(dialog, items.top, 1 - control.topsfo);
 }
 
-bool vn_isSubregionPixels(const vn_SubregionItems &items, int item)
+bool vn_isSubregionPixelField(const vn_SubregionItems &items, int item)
 {
     const auto &[left, bottom, right, top] = items.pixels;
     return item == left || item == bottom || item == right || item == top;

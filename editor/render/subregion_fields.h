@@ -20,4 +20,4 @@ void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &i
 void vn_subregionPixFieldsUpdate(__VN_Dialog *dialog, const vn_SubregionItems &items, int width, int height);
 
 // Returns whether the item is one of the fields in pixels.
-bool vn_isSubregionPixels(const vn_SubregionItems &items, int item);
+bool vn_isSubregionPixelField(const vn_SubregionItems &items, int item);

@@ -108,7 +108,7 @@ int vn_askDuringRender(const vn_Question &question)
 // A tablet must be polled. The mouse queue can wait and also keeps short clicks.
 void vn_waitForClick()
 {
-    if (vn_stopsWork({})) // Escape was pressed after the render had last asked for it
+    if (vn_takeStopPress({})) // Escape was pressed after the render had last asked for it
         return;
     gl::qreset(); // clicks during the render
     if (!gl::inputPossible())

@@ -25,7 +25,7 @@ bool vn_isTracedPictureOpen()
 
 static void openWindow(int width, int height)
 {
-    const vn_ShownPicture picture = vn_shownPicture(width, height);
+    const vn_ShownPicture picture = vn_sizeOnDisplay(width, height);
     const int x = (VN_xmaxscreen - picture.width) / 2, y = (VN_ymaxscreen - picture.height) / 2;
     traced = {VN_rgbwindow(), picture, x, y};
     gl::RGBcolor(100, 100, 100);
@@ -60,7 +60,7 @@ void vn_openTracedPicture(int width, int height, const char *title)
 
 void vn_showTracedPart(const vn_PicturePart &part, const uint32_t *pixels)
 {
-    vn_showPart(traced.picture, traced.x, traced.y, part, pixels);
+    vn_drawPicturePart(traced.picture, traced.x, traced.y, part, pixels);
     gl::gflush();
 }
 
@@ -82,7 +82,7 @@ static void waitForUser()
         gl::gflush();
     };
     draw(255, 0, 0);
-    while (gl::inputPossible() && !vn_stopsWork({gl::MIDDLEMOUSE}))
+    while (gl::inputPossible() && !vn_takeStopPress({gl::MIDDLEMOUSE}))
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     draw(0, 0, 1);
     gl::frontbuffer(0);

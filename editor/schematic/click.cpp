@@ -75,10 +75,10 @@ static constexpr struct {
     int item;
     Setting setting;
     int value;
-} choices[] = {{DOWNWARDS, &VN_SchemSettings::organisation, 0},
-               {TO_THE_RIGHT, &VN_SchemSettings::organisation, 1},
-               {IN_ONE_ROW, &VN_SchemSettings::repartition, 0},
-               {IN_SEVERAL_ROWS, &VN_SchemSettings::repartition, 1},
+} choices[] = {{DOWNWARDS, &VN_SchemSettings::growsRight, 0},
+               {TO_THE_RIGHT, &VN_SchemSettings::growsRight, 1},
+               {IN_ONE_ROW, &VN_SchemSettings::wrapsRows, 0},
+               {IN_SEVERAL_ROWS, &VN_SchemSettings::wrapsRows, 1},
                {ALL, &VN_SchemSettings::relDisplay, 0},
                {OF_SELECTED, &VN_SchemSettings::relDisplay, 1},
                {SELECTED_AND_IN_VIEW, &VN_SchemSettings::relDisplay, 2},
@@ -161,8 +161,8 @@ void VN_dialogSchematicLayout(__VN_Grafport *view, VN_ElemDict *dict)
         VN_glbSchem.*each.setting = settings.*each.setting;
 
     using S = VN_SchemSettings;
-    if (former.organisation != settings.organisation) // placed for the other direction
+    if (former.growsRight != settings.growsRight) // placed for the other direction
         forgetUserPlaces(dict);
-    if (differs(former, settings, {&S::organisation, &S::repartition, &S::sortType}))
+    if (differs(former, settings, {&S::growsRight, &S::wrapsRows, &S::sortType}))
         VN_schematicSort(view, dict, /*selectedOnly=*/0);
 }

@@ -69,7 +69,7 @@ static bool showsKind(VN_GrafType type, int shownKinds)
     }
 }
 
-vn_DrawnNode vn_schematicDrawn(__VN_GrafNode *node, int shownKinds)
+vn_DrawnNode vn_drawnNodeOf(__VN_GrafNode *node, int shownKinds)
 {
     int chapter = -1;
     __VN_Elem *elem = node && showsKind(node->type, shownKinds)
@@ -187,7 +187,7 @@ static void drawNameBeside(const __VN_GrafNode &node, const vn_DrawnNode &drawn,
 {
     constexpr float TO_THE_NEXT = 1.25f;
     constexpr int BETWEEN_ROWS = 3; // room between two rows, in box heights
-    if (letters > BETWEEN_ROWS * height || VN_glbSchem.organisation)
+    if (letters > BETWEEN_ROWS * height || VN_glbSchem.growsRight)
         return;
     const bool isLeaf = drawn.elem->hierLevel > 0 && node.nbSub == 0;
     drawCentred(name, drawn, /*aside=*/0, isLeaf ? -letters - 1 : height + 3, TO_THE_NEXT);
@@ -303,7 +303,7 @@ static void drawSigns(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
     const float room = drawn.size.width / unitsPerPixel();
     if (signs.empty() || float(gl::strwidth(signs.c_str())) >= room)
         return;
-    vn_glyphColour(VN_color4, VN_select2WM);
+    vn_setGlyphColour(VN_color4, VN_select2WM);
     gl::cmov2(drawn.elem->schemX, drawn.elem->schemY + 1.1f * drawn.size.height);
     gl::charstr(signs.c_str());
 }
@@ -312,7 +312,7 @@ static void drawSigns(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 static void markFolded(const vn_DrawnNode &drawn, float seenHeight)
 {
     const float x = drawn.elem->schemX, y = drawn.elem->schemY, end = x + drawn.size.width;
-    const bool toTheRight = VN_glbSchem.organisation != 0;
+    const bool toTheRight = VN_glbSchem.growsRight != 0;
     const float step = toTheRight
                            ? 0.2f * drawn.size.width * std::clamp(0.01f * seenHeight + 0.5f, 1.0f, 2.0f)
                            : 0.2f * drawn.size.height * std::clamp(0.04f * seenHeight + 0.3f, 1.0f, 4.0f);
@@ -346,7 +346,7 @@ static void drawBox(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int co
 
 void vn_schematicDraw(__VN_GrafNode *node, VN_Camera *camera)
 {
-    const vn_DrawnNode drawn = vn_schematicDrawn(node, camera->schematicFlags);
+    const vn_DrawnNode drawn = vn_drawnNodeOf(node, camera->schematicFlags);
     if (!drawn.elem)
         return;
     const bool shown = vn_schematicIsInView(drawn);
@@ -392,7 +392,7 @@ int vn_schematicComputeBounding(VN_GrafList *list, VN_Camera *camera, int allNod
     int result = 0;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const vn_DrawnNode drawn =
-            allNodes || node->selected ? vn_schematicDrawn(node, camera->schematicFlags) : vn_DrawnNode();
+            allNodes || node->selected ? vn_drawnNodeOf(node, camera->schematicFlags) : vn_DrawnNode();
         if (!drawn.elem)
             continue;
         const __VN_Elem &elem = *drawn.elem;

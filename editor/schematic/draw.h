@@ -12,8 +12,8 @@ struct vn_DrawnNode {
     int chapter;
     vn_SchematicBox size;
 };
-vn_DrawnNode vn_schematicDrawn(__VN_GrafNode *node, int shownKinds); // vn_SchematicDisplay
-bool vn_schematicIsInView(const vn_DrawnNode &drawn);                // in the view that was drawn last
+vn_DrawnNode vn_drawnNodeOf(__VN_GrafNode *node, int shownKinds); // vn_SchematicDisplay
+bool vn_schematicIsInView(const vn_DrawnNode &drawn);             // in the view that was drawn last
 
 // Draws the relations that start at a node, in the current colour, with their names if there is room.
 void vn_schematicDrawLinks(const vn_DrawnNode &from, int shownKinds);

@@ -44,7 +44,7 @@ struct Link {
 
 static bool growsToTheRight()
 {
-    return VN_glbSchem.organisation != 0;
+    return VN_glbSchem.growsRight != 0;
 }
 
 static bool isHierarchy(int id)
@@ -250,7 +250,7 @@ static void draw(const Link &link, int line)
     const int style = gl::getlstyle();
     if (!link.rel.active)
         gl::setlinestyle(VN_STYLE_DASHED);
-    isCurrent(link) ? vn_glyphColour(VN_color3, VN_select2WM) : vn_glyphColour(VN_color4, VN_select5WM);
+    isCurrent(link) ? vn_setGlyphColour(VN_color3, VN_select2WM) : vn_setGlyphColour(VN_color4, VN_select5WM);
     drawRelation(link, line);
     gl::setlinestyle(style);
 }
@@ -281,7 +281,7 @@ class Links
         __VN_Elem *target = vn_elemdictLiveElem(vn_currentDict(), rel.chapter, rel.elem);
         if (!target)
             return;
-        const vn_DrawnNode to = vn_schematicDrawn(target->grafNode, shownKinds);
+        const vn_DrawnNode to = vn_drawnNodeOf(target->grafNode, shownKinds);
         if (to.elem != target)
             return addAttachments(rel, target);
 

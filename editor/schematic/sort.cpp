@@ -25,7 +25,7 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
         return VN_glbSchem.sortType == HIGHEST_FIRST ? std::pair(height, width) : std::pair(width, height);
     };
     const auto positionOf = [](const vn_SchematicTree &tree) {
-        const float position = VN_glbSchem.organisation ? -tree[0].elem->schemY : tree[0].elem->schemX;
+        const float position = VN_glbSchem.growsRight ? -tree[0].elem->schemY : tree[0].elem->schemX;
         return isfinite(position) ? position : 0;
     };
     const auto isModel = [](const vn_SchematicTree &tree) { return tree[0].chapter == chapters::models; };
@@ -33,7 +33,7 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
     for (auto first = trees.begin(); first != trees.end();) {
         const auto last = std::find_if(
             first, trees.end(), [&](const auto &tree) { return tree[0].chapter != (*first)[0].chapter; });
-        if (VN_glbSchem.sortType == KEEP_ORDER && !VN_glbSchem.repartition)
+        if (VN_glbSchem.sortType == KEEP_ORDER && !VN_glbSchem.wrapsRows)
             std::stable_sort(first, last,
                              [&](const auto &a, const auto &b) { return positionOf(a) < positionOf(b); });
         else if (VN_glbSchem.sortType != KEEP_ORDER && isModel(*first))
@@ -48,7 +48,7 @@ static void arrange(const std::vector<vn_SchematicTree> &trees, __VN_Grafport *v
     VN_Vector across = {}, up = {};
     VN_windowLimitsHoriz(view, &across);
     VN_windowLimitsVert(view, &up);
-    const bool inColumns = VN_glbSchem.organisation != 0, wraps = VN_glbSchem.repartition != 0;
+    const bool inColumns = VN_glbSchem.growsRight != 0, wraps = VN_glbSchem.wrapsRows != 0;
     const float left = truncf(across.x * 10) / 10 + 0.5f, top = truncf(up.y * 10) / 10 - 1;
     float x = left, y = top, rowBottom = top, columnRight = left;
 

@@ -380,7 +380,7 @@ class QueryDialog
     {
         if (!mayDropEdit("Do you still want to save the query as is?"))
             return;
-        const auto file = vn_placeElementFile(chapters::spreadsheets, "spd", typed(NAME));
+        const auto file = vn_chooseElementPlace(chapters::spreadsheets, "spd", typed(NAME));
         if (!file)
             return;
         const bool written =

@@ -407,7 +407,7 @@ void __VN_StructSpdsheet::tellAbout(vn_CellPosition position)
     draw(/*front=*/true);
 }
 
-bool __VN_StructSpdsheet::editsItself(vn_CellPosition position)
+bool __VN_StructSpdsheet::handleEdit(vn_CellPosition position)
 {
     const Column &column = fields[size_t(position.column)];
     if (!column.attribute || column.attribute->type != VN_TYP_COORD)
@@ -442,9 +442,9 @@ void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPosition position, int 
     VN_GrafList *list = vn_currentGrafList();
     if (!list)
         return;
-    const VN_SelectMode mode = button == gl::RIGHTMOUSE    ? VN_SELECT_TREE
-                               : button == gl::MIDDLEMOUSE ? VN_SELECT_BRANCH
-                                                           : VN_SELECT_NODE;
+    const VN_SelectMode mode = button == gl::RIGHTMOUSE    ? VN_WHOLE_TREE
+                               : button == gl::MIDDLEMOUSE ? VN_WHOLE_BRANCH
+                                                           : VN_ONLY_NODE;
     const vn_CellPosition last = std::exchange(picked, position);
     std::vector<__VN_GrafNode *> nodes;
     const auto add = [&](vn_CellPosition each) {

@@ -39,7 +39,7 @@ struct __VN_StructSpdsheet final : vn_Sheet {
 
   protected:
     bool maySelect(vn_CellPosition position) override;
-    bool editsItself(vn_CellPosition position) override;
+    bool handleEdit(vn_CellPosition position) override;
     void tellAbout(vn_CellPosition position) override;
     void highlight() override;
     void pick(vn_SheetPart part, vn_CellPosition position, int button, bool first) override;

@@ -219,9 +219,9 @@ void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const v
     std::vector<VN_Vector> values;
     for (__VN_Model *model : fathersFirst)
         values.push_back(valuesFor(model, kind, wanted));
-    const VN_SelectMode mode = wanted.node ? VN_SELECT_NODE : VN_SELECT_BRANCH;
+    const VN_SelectMode mode = wanted.node ? VN_ONLY_NODE : VN_WHOLE_BRANCH;
     const int opened = VN_historyOpenCluster();
-    const vn_GoalsAlong goals;
+    const vn_GoalsFollowEdit goals;
     vn_MovedCentres centres;
     for (size_t i = 0; i < fathersFirst.size(); ++i) {
         __VN_Model *model = fathersFirst[i];

@@ -207,7 +207,7 @@ void VN_sprdSprdSelectElems(__VN_Grafport *view, int all)
     VN_GrafList *list = vn_currentGrafList();
     const std::vector<__VN_GrafNode *> nodes = nodesOfRows(view, all != 0);
     for (__VN_GrafNode *node : nodes)
-        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_selectGrafnode(list, node, VN_ONLY_NODE);
 }
 
 void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all)
@@ -242,13 +242,13 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
 }
 
 // Offers to save a modified setup. Returns false if the user wants to save it but it couldn't be saved.
-static bool canReplace(VN_SprdSetup *setup)
+static bool offerToSave(VN_SprdSetup *setup)
 {
     if (!setup || !setup->modified || setup->saved ||
         VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
                           "Please Confirm?", "No", "Yes") != 1)
         return true;
-    const auto file = vn_placeElementFile(chapters::spreadsheets, "spd", setup->name);
+    const auto file = vn_chooseElementPlace(chapters::spreadsheets, "spd", setup->name);
     setup->saved = file && VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, setup, /*skipPredefined=*/0);
     if (setup->saved)
         vn_statusSaved(file->file.c_str());
@@ -269,7 +269,7 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw)
 {
     if (!view || setup < 0 || setup >= int(std::size(predefined)))
         return;
-    if (!canReplace(view->sprdSetup))
+    if (!offerToSave(view->sprdSetup))
         return;
 
     const std::string name = predefined[setup];

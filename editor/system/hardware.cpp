@@ -22,7 +22,7 @@ vn_ScreenGrowth vn_screenGrowth()
     return {VN_xmaxscreen + 1 - drawn.width, VN_ymaxscreen + 1 - drawn.height};
 }
 
-bool vn_screenResized()
+bool vn_readScreenSize()
 {
     const int width = gl::getgdesc(gl::GD_XPMAX), height = gl::getgdesc(gl::GD_YPMAX), former = VN_screenRes;
     const auto holds = [=](const auto &size) { return width >= size.width && height >= size.height; };
@@ -45,7 +45,7 @@ int VN_checkHardware()
         VN_operSys = 0.0f;
     }
 
-    vn_screenResized();
+    vn_readScreenSize();
     VN_bitPlanes = gl::getgdesc(gl::GD_BITS_NORM_SNG_CMODE);
     VN_olbitPlanes = gl::getgdesc(gl::GD_BITS_OVER_SNG_CMODE);
     if (VN_olbitPlanes == 4)

@@ -109,7 +109,7 @@ static void readInto(FILE *file, char (*field)[40])
     free(text);
 }
 
-static VN_SupraKey *findMode(VN_SupraKey *modes, const char *token)
+static VN_HeldMode *findMode(VN_HeldMode *modes, const char *token)
 {
     for (int mode = 0; modes && token && mode < VN_KEYMODE_COUNT; ++mode) {
         const char *known = VN_getSupraModeToken(mode);
@@ -134,9 +134,9 @@ static void readSequence(FILE *file, _VN_supraKeysequence *sequence)
 
 // Items before the block's mode is known are ignored. Each description belongs to the sequence with the same number; a
 // fifth one ends the block.
-static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
+static void vn_supraKeyRead(FILE *file, VN_HeldMode *modes)
 {
-    VN_SupraKey *mode = nullptr;
+    VN_HeldMode *mode = nullptr;
     int texts = 0, sequences = 0;
 
     while (vn_inToken(file) && !vn_isToken("SUPRA_KEY_END")) {
@@ -161,7 +161,7 @@ static void vn_supraKeyRead(FILE *file, VN_SupraKey *modes)
             const bool isId = vn_isToken("IDKEY");
             const int32_t value = readNumber(file);
             if (mode)
-                (isId ? mode->idKey : mode->side) = value;
+                (isId ? mode->litGroup : mode->side) = value;
         }
     }
 }

@@ -202,16 +202,16 @@ static bool isOfferedElsewhere(const Note &note)
     return !note.machine.empty() && note.machine != thisMachine() && access(note.database.c_str(), F_OK) != 0;
 }
 
-static Note told;                       // the note about which the user is asked
+static Note offeredNote;                       // the note about which the user is asked
 static std::set<std::string> forgotten; // databases; needed if a note can't be deleted
 
 char *VN_lastCrashLog(int remove)
 {
     if (remove) {
         // Another session may have replaced the note meanwhile.
-        if (readNote(told.path).database == told.database)
-            unlink(told.path.c_str());
-        forgotten.insert(told.database);
+        if (readNote(offeredNote.path).database == offeredNote.database)
+            unlink(offeredNote.path.c_str());
+        forgotten.insert(offeredNote.database);
         return nullptr;
     }
 
@@ -219,8 +219,8 @@ char *VN_lastCrashLog(int remove)
         Note note = readNote(path);
         if (note.database.empty() || forgotten.contains(note.database) || isOfferedElsewhere(note))
             continue;
-        told = std::move(note);
-        return strdup(told.database.c_str());
+        offeredNote = std::move(note);
+        return strdup(offeredNote.database.c_str());
     }
     return nullptr;
 }

@@ -26,7 +26,7 @@ static void touchModels()
 static void toggleScalingMethod()
 {
     {
-        const vn_PresentFrame present; // constrained models follow those that the other method moves
+        const vn_BackToPresentFrame present; // constrained models follow those that the other method moves
         VN_glbManip.scalingMethod = !VN_glbManip.scalingMethod;
         VN_updateScalingMethod();
     }

@@ -90,7 +90,7 @@ bool vn_isPressed(int button); // whether a button of mouse or tablet is down no
 bool vn_wasPressed(int key);
 
 // For vn_User::wantsToStop: whether Escape or one of the buttons was pressed. Takes the press out of the queue
-bool vn_stopsWork(std::initializer_list<int> buttons);
+bool vn_takeStopPress(std::initializer_list<int> buttons);
 
 // ---- The queue, for the event layer
 

@@ -62,8 +62,8 @@ struct VN_PictIcon {
     char *label, *dir, *suffix;
     char *base; // path without suffix, and for a sequence without the frame number
     int32_t isSequence;
-    int32_t singleRange, first, last; // singleRange 1: no frame is missing between first and last
-    int32_t *rangeStart, *rangeEnd;   // in ascending order, with gaps between the ranges
+    int32_t hasNoGaps, first, last; // hasNoGaps 1: no frame is missing between first and last
+    int32_t *rangeStart, *rangeEnd; // in ascending order, with gaps between the ranges
     int32_t rangeCount;
 };
 
@@ -141,7 +141,7 @@ void VN_dirViewFree(VN_DirView **view); // call before closing the dialog
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
 // Scrolls the icons at a screen position by the mouse wheel; steps > 0: up. Returns false if no icons are there
-bool vn_iconWheel(int x, int y, int steps);
+bool vn_scrollIcons(int x, int y, int steps);
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null: no message; doesn't redraw
 void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // can't be switched off
 int iconEnvGetMultiSelection(__VN_IconEnv *env);

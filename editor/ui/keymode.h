@@ -14,11 +14,11 @@ struct _VN_supraKeysequence {
 };
 
 // A held-key mode, with the keys that switch it on
-struct VN_SupraKey {
+struct VN_HeldMode {
     int32_t id;
     char token[40];
-    int32_t idKey; // = -1; the panel group that is lit while the mode is on
-    int32_t side;  // 0: the group is in the first panel, otherwise in the second
+    int32_t litGroup; // = -1; the panel group that is lit while the mode is on
+    int32_t side;     // 0: the group is in the first panel, otherwise in the second
     char description[40];
     char keyTexts[4][40];
     _VN_supraKeysequence sequences[4]; // zero until VN_initSupraKeys or VN_defaultSupraKeys is called
@@ -115,7 +115,7 @@ void VN_defaultSupraKeys(); // fills the table with the factory settings
 int VN_ValidateSupraKeys(); // after reading a key file: modes without keys get factory keys; 0: there were such modes
 
 // The 61 records, which may be edited; null before the program has started: the functions below must not be called then
-VN_SupraKey *VN_getSupraKeyStruct();
+VN_HeldMode *VN_getSupraKeyStruct();
 const char *VN_getSupraModeToken(int mode); // from the factory settings
 const char *VN_getSupraDescription(int mode);
 const char *VN_getSupraKeyDescription(int mode, int sequence); // sequence and place: 0 to 3, not checked
@@ -179,7 +179,7 @@ void vn_toggleShown(VN_ShownPart part); // also redraws the views
 // sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
 void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // isRepeated: auto-repeat, without help
-VN_TSupraMode vn_startsHeldMode(int pressed, const int keys[4]); // a mode that changes what clicks do, or NIL
+VN_TSupraMode vn_heldModeOfKeys(int pressed, const int keys[4]); // a mode that changes what clicks do, or NIL
 void vn_enterHeldMode(); // for keys that went down while a menu, a dialog or a command read the keyboard
 void vn_leaveSupraMode(VN_TSupraMode mode);
 // 1: its keys are still held; 0: it ended, and another mode may have begun

@@ -65,7 +65,7 @@ void vn_statusNoteInput()
 
 void vn_statusWorkDone()
 {
-    vn_statusShowMouse();
+    vn_statusShowMouseHelp();
     if (field.work.empty())
         return;
     field.work.clear();
@@ -75,7 +75,7 @@ void vn_statusWorkDone()
 void vn_statusShowWork(const char *text)
 {
     if (vn_isLongWork())
-        vn_statusHideMouse();
+        vn_statusHideMouseHelp();
     field.work = text;
     vn_statusRedraw();
     if (VN_busyCursor)
@@ -84,9 +84,9 @@ void vn_statusShowWork(const char *text)
         gl::gflush(); // the screen is updated when the program waits for input, which may be long from now
 }
 
-vn_WorkPart::vn_WorkPart() : before(field.work) {}
+vn_TemporaryWorkText::vn_TemporaryWorkText() : before(field.work) {}
 
-vn_WorkPart::~vn_WorkPart()
+vn_TemporaryWorkText::~vn_TemporaryWorkText()
 {
     if (field.work == before)
         return;

@@ -24,12 +24,12 @@ void vn_statusShow(const vn_Message &message);
 void vn_statusShowWork(const char *text);
 
 // For a part of some work: its messages disappear at its end, and the message shown before comes back.
-class vn_WorkPart
+class vn_TemporaryWorkText
 {
   public:
-    vn_WorkPart();
-    ~vn_WorkPart();
-    vn_WorkPart(const vn_WorkPart &) = delete;
+    vn_TemporaryWorkText();
+    ~vn_TemporaryWorkText();
+    vn_TemporaryWorkText(const vn_TemporaryWorkText &) = delete;
 
   private:
     const std::string before;

@@ -14,7 +14,7 @@ using enum dialogs::progress::Item;
 
 // Limits how often the dialog is drawn, since thousands of files take less time than showing each of them. Visible
 // moves of the bar, the beginning and the end are always shown
-static bool isShownNow(float percent)
+static bool isWorthShowing(float percent)
 {
     static double last = 0;
     static float shown = 0;
@@ -40,7 +40,7 @@ void vn_progressShow(const char *work, const char *part, float percent)
     }
     if (!part)
         dialog = VN_dialogOpen(DIALOG);
-    if (!dialog || !isShownNow(percent))
+    if (!dialog || !isWorthShowing(percent))
         return;
 
     VN_setItemTitle(dialog, LABEL, part ? part : " ");

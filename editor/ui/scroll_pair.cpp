@@ -109,7 +109,7 @@ int vn_uiscrollPairIn(VN_UiScrollPair *pair, int x, int y)
 {
     if (!pair)
         return 0;
-    pair->armed = NOTHING;
+    pair->pressAction = NOTHING;
     const int right = x - pair->rect->xmin, up = y - pair->rect->ymin;
     const bool isUpright = right >= 0 && right <= BAR && up > BAR,
                isLevel = up >= 0 && up <= BAR && right > BAR;
@@ -122,16 +122,16 @@ int vn_uiscrollPairIn(VN_UiScrollPair *pair, int x, int y)
     pair->dragStart = isUpright ? up : right;
     pair->dragStartPos = axis.pos;
     const uint32_t action = actionAt(axis, pair->dragStart);
-    pair->armed = action ? action | uint32_t(isUpright * UPRIGHT) : 0;
+    pair->pressAction = action ? action | uint32_t(isUpright * UPRIGHT) : 0;
     return 1;
 }
 
 void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y)
 {
-    if (!pair || !pair->armed)
+    if (!pair || !pair->pressAction)
         return;
-    const Axis axis = axisOf(pair, pair->armed & UPRIGHT);
-    const uint32_t action = pair->armed & ~uint32_t(UPRIGHT);
+    const Axis axis = axisOf(pair, pair->pressAction & UPRIGHT);
+    const uint32_t action = pair->pressAction & ~uint32_t(UPRIGHT);
     const int moved = (axis.isUpright ? y : x) - axis.rectStart - pair->dragStart;
     switch (action) {
     case ARROW_BACK:
@@ -154,10 +154,10 @@ void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y)
 
     // A press on the trough scrolls by one page only, even if the button is held.
     if (action == PAGE_BACK || action == PAGE_FORWARD)
-        pair->armed = NOTHING;
+        pair->pressAction = NOTHING;
 }
 
-void vn_uiscrollPairTurn(VN_UiScrollPair *pair, int steps)
+void vn_uiscrollPairScroll(VN_UiScrollPair *pair, int steps)
 {
     if (!pair)
         return;

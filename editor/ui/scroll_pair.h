@@ -34,7 +34,7 @@ struct VN_UiScrollPair {
     int32_t dragStart;
     float dragStartPos;
     VN_RGB background, foreground, fill;
-    uint32_t armed; // the action of the present press; 0: none
+    uint32_t pressAction; // the action of the present press; 0: none
 };
 
 VN_UiScrollPair *vn_uiscrollPairMake(VN_Irect *rect, VN_Coord *size, VN_Box *box, VN_Coord *pos, float *step,
@@ -49,4 +49,4 @@ void vn_uiscrollPairDraw(VN_UiScrollPair *pair); // in the current window
 // each position of the pointer until the release
 int vn_uiscrollPairIn(VN_UiScrollPair *pair, int x, int y);
 void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y);
-void vn_uiscrollPairTurn(VN_UiScrollPair *pair, int steps); // for the mouse wheel; steps > 0: up
+void vn_uiscrollPairScroll(VN_UiScrollPair *pair, int steps); // for the mouse wheel; steps > 0: up

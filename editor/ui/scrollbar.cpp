@@ -228,7 +228,7 @@ void VN_scrollbarDraw(__VN_Scrollbar *bar, int front)
 {
     if (!hasMainWindow() || !bar->grafport || !bar->grafport->visible)
         return;
-    const OnMainWindow drawing;
+    const OnWholeScreen drawing;
     if (!front)
         frontbuffer(0);
 

@@ -68,7 +68,7 @@ void vn_Sheet::measure()
     if (!hasMainWindow())
         return;
     {
-        const OnMainWindow window;
+        const OnWholeScreen window;
         gl::font(VN_appf);
         size_t nbLines = 1;
         for (vn_SheetColumn &column : columns) {

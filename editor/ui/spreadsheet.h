@@ -92,8 +92,8 @@ class vn_Sheet
     void deselectAll();
 
   protected:
-    virtual bool maySelect(vn_CellPosition) { return true; }    // in addition to the present selection
-    virtual bool editsItself(vn_CellPosition) { return false; } // true: the class has handled the edit itself
+    virtual bool maySelect(vn_CellPosition) { return true; }   // in addition to the present selection
+    virtual bool handleEdit(vn_CellPosition) { return false; } // true: the class has handled the edit itself
     virtual void apply(const std::vector<vn_CellEdit> &edits) = 0;
     virtual void tellAbout(vn_CellPosition) {} // called at a double click
     virtual void highlight() {}                // marks the cells of objects that are selected in the scene

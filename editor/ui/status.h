@@ -17,14 +17,14 @@ extern int32_t VN_currentType; // VN_SEVERITY_STATUS or VN_SEVERITY_MODE
 // What the mouse buttons do, as VN_statusDisplayMouse shows it
 extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
 // hides the texts, while the buttons do nothing
-void vn_statusHideMouse();
+void vn_statusHideMouseHelp();
 // shows them again, if they were hidden
-void vn_statusShowMouse();
+void vn_statusShowMouseHelp();
 void VN_displayMouse(const char *left, const char *middle, const char *right); // as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
-void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field; not logged
-void vn_statusDisplayUserLogin();                                              // "User: "
-void VN_statusDisplayCoordinates(const char *text);                            // does nothing
+void VN_statusDisplayPrompt(const char *first, const char *second); // in the message field; not logged
+void vn_statusDisplayUserLogin();                                   // "User: "
+void VN_statusDisplayCoordinates(const char *text);                 // does nothing
 
 // ---- The cursor
 

@@ -107,7 +107,7 @@ void vn_statusDrawMessage(const char *text, int kind)
                  {"Mode   : ", &VN_statusText}};
     const auto &shown = kinds[kind >= 0 && kind <= VN_SEVERITY_MODE ? kind : 0];
 
-    const OnMainWindow area(OnMainWindow::FRONT);
+    const OnWholeScreen area(OnWholeScreen::FRONT);
     fill(layout.message);
     color(*shown.colour);
     write(layout.labelX, layout.messageY, shown.label);
@@ -131,7 +131,7 @@ static bool isMouseHidden = false;
 
 static void drawMouse(const char *left, const char *middle, const char *right)
 {
-    const OnMainWindow area;
+    const OnWholeScreen area;
     fill(layout.mouse);
     color(VN_statusText);
     const char *const labels[] = {"L: ", "M: ", "R: "};
@@ -153,13 +153,13 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
     drawMouse(left, middle, right);
 }
 
-void vn_statusHideMouse()
+void vn_statusHideMouseHelp()
 {
     if (!std::exchange(isMouseHidden, true))
         drawMouse("", "", "");
 }
 
-void vn_statusShowMouse()
+void vn_statusShowMouseHelp()
 {
     if (std::exchange(isMouseHidden, false))
         drawMouse(VN_currentLeftmouse, VN_currentMiddlemouse, VN_currentRightmouse);
@@ -179,7 +179,7 @@ void VN_statusDisplayPrompt(const char *first, const char *second)
 {
     if (VN_standaloneRenderer)
         return;
-    const OnMainWindow area;
+    const OnWholeScreen area;
     fill(layout.message);
     color(VN_statusText);
     write(layout.labelX, layout.messageY, first);
@@ -190,7 +190,7 @@ void vn_statusDisplayUserLogin()
 {
     if (VN_standaloneRenderer)
         return;
-    const OnMainWindow area;
+    const OnWholeScreen area;
     fill(layout.user);
     color(VN_statusText);
     write(layout.userX, layout.userY, "User: ");

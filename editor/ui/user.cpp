@@ -50,7 +50,7 @@ class EditorUser : public vn_User
     }
 
     void showActivity() override { vn_cursorTurn(); }
-    bool wantsToStop(std::initializer_list<int> buttons) override { return vn_stopsWork(buttons); }
+    bool wantsToStop(std::initializer_list<int> buttons) override { return vn_takeStopPress(buttons); }
 
     void showScene(float seconds) override
     {

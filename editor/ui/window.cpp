@@ -62,7 +62,7 @@ int VN_uiGetWindowID(int index)
     return window ? window->id : -1;
 }
 
-static void queueRedraw(bool on)
+static void switchRedrawEvents(bool on)
 {
     for (const auto &window : windows) {
         if (!window)
@@ -74,12 +74,12 @@ static void queueRedraw(bool on)
 
 void vn_uiDisableRedraw()
 {
-    queueRedraw(/*on=*/false);
+    switchRedrawEvents(/*on=*/false);
 }
 
 void vn_uiEnableRedraw()
 {
-    queueRedraw(/*on=*/true);
+    switchRedrawEvents(/*on=*/true);
 }
 
 // Callbacks may close their window or open others, so the list can change during the loop.

@@ -148,7 +148,7 @@ static bool enterShaded(__VN_Grafport *view, VN_DisplayType display)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
-    gl::everypixel();
+    gl::finepixels();
     view->displayType = display;
     beginShading(view);
     return true;
@@ -161,7 +161,7 @@ static bool enterDepth(__VN_Grafport *view)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
-    gl::everypixel();
+    gl::finepixels();
     view->displayType = VN_DISPLAY_DEPTH;
     const VN_DepthCue &cue = view->depthCue;
     gl::RGBcolor(short(cue.dcRed), short(cue.dcGreen), short(cue.dcBlue));
@@ -183,14 +183,14 @@ static bool enterGhost(__VN_Grafport *view)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
-    gl::everypixel(gl::ALL_LINES);
+    gl::finepixels(gl::ALL_LINES);
     view->displayType = VN_DISPLAY_GHOST;
     view->ghost.ghActive = 1;
     VN_fastPlaySet(/*on=*/1);
     return true;
 }
 
-static bool hasPictureBehind(__VN_Grafport *view)
+static bool ensurePictureBehind(__VN_Grafport *view)
 {
     VN_pictDisplayError(/*on=*/0);
     const bool valid = VN_dovPictValid(view, /*header=*/nullptr);
@@ -323,7 +323,7 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
     }
 
     const bool isOverPicture = wanted == VN_DISPLAY_ROTO_W || wanted == VN_DISPLAY_ROTO_SH;
-    if (isOverPicture && !hasPictureBehind(view)) // checked first: cancelling leaves the view as it is
+    if (isOverPicture && !ensurePictureBehind(view)) // checked first: cancelling leaves the view as it is
         return 0;
 
     VN_cursorChange(VN_CURSOR_BUSY);

@@ -24,7 +24,7 @@ int vn_dovDoubleBuffers(__VN_Grafport *view, int on); // 1: switched; redraw wit
 void VN_dovPictScale(VN_PictureBuf *buffer, VN_PictureRGBA *picture, float scale);
 void vn_releaseDrawOver(__VN_Grafport *view); // frees the pictures in memory
 // Frees the pictures and their slots; call this before the number of slots changes
-void vn_dropDrawOver(__VN_Grafport *view);
+void vn_dropDrawOverSlots(__VN_Grafport *view);
 
 // ---- Placement of the picture
 

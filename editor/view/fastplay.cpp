@@ -96,7 +96,7 @@ static vn_PlayCamera cameraOf(const __VN_Grafport &view)
 }
 
 // Returns whether the camera is animated. It then differs from frame to frame, and the recordings stay valid.
-static bool isEvaluated(VN_Camera *camera)
+static bool isAnimated(VN_Camera *camera)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem =
@@ -111,7 +111,7 @@ static void dropOutdated(__VN_Grafport &view)
 {
     VN_FastPlay &cache = view.fastPlay;
     const vn_PlayCamera camera = cameraOf(view);
-    const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isEvaluated(view.camera);
+    const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isAnimated(view.camera);
     const uint32_t edits = vn_nbEdits();
     if (isMoved || cache.edits != edits)
         releaseFrames(cache);

@@ -147,7 +147,7 @@ static void widenDepthRange(VN_Camera *camera, float nearest, float farthest)
 }
 
 // Returns half the width and height of what the camera sees at distance 1.
-static VN_Fcoor2D halfAngles(const VN_Camera &camera)
+static VN_Fcoor2D halfSeenSize(const VN_Camera &camera)
 {
     if (!camera.projPlaneActive) {
         const float up = std::tan(camera.fov / 2);
@@ -208,7 +208,7 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     // Find how far back the camera must move for all points to come into view.
     VN_camMat(camera, matrix);
     VN_matrixInverse(matrix, toCamera);
-    const VN_Fcoor2D half = halfAngles(*camera);
+    const VN_Fcoor2D half = halfSeenSize(*camera);
     float back = -INFINITY, nearestZ = -INFINITY, farthestZ = INFINITY;
     eachFramedPoint(list, allNodes, [&](const VN_Vector &point) {
         VN_Vector seen;

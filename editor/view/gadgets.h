@@ -117,9 +117,9 @@ VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y);           //
 // The same for a part that is known already
 void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_Grafport *view);
 
-// A gadget's action ends with one of these: vn_clickDone leaves nothing to do, vn_clickChanged leaves an event.
-void vn_clickDone(VN_Event *event);
-void vn_clickChanged(VN_Event *event, VN_EventType type, __VN_Grafport *view);
+// A gadget's action ends with one of these: vn_leaveNoEvent leaves nothing to do, vn_leaveEvent leaves an event.
+void vn_leaveNoEvent(VN_Event *event);
+void vn_leaveEvent(VN_Event *event, VN_EventType type, __VN_Grafport *view);
 void vn_waitForRelease(); // waits until the mouse button is released; the gadget is lit meanwhile
 
 // ---- Shared by several gadgets and menus

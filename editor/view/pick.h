@@ -20,7 +20,7 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view);
 __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected); // 1: ignores unselected nodes
 
 // For commands that change a part of a selected node: another node is picked only where no selected one is
-__VN_GrafNode *vn_pickSelected(__VN_Grafport *view);
+__VN_GrafNode *vn_pickSelectedFirst(__VN_Grafport *view);
 
 // For commands that need a further node for the selected ones. If several were clicked, those that the command can use
 // come first, then those that aren't selected

@@ -151,7 +151,8 @@ static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
 
 // Returns the indices of the nodes that were hit, in the order of the list, at most `most`. A name has 16 bits, so each
 // node gets two names: the halves of its index.
-static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, size_t most)
+static std::vector<int> indexesHit(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes,
+                                   size_t most)
 {
     constexpr size_t RECORD = 3; // number of names, and two names
     std::vector<short> hits(RECORD * most);
@@ -221,7 +222,7 @@ nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, cons
     if (!isInView || nodes.empty()) // the hit buffer needs room for at least one hit
         return result;
     const PartOfView part(view, area);
-    for (const int index : drawNames(view, nodes, nodes.size()))
+    for (const int index : indexesHit(view, nodes, nodes.size()))
         result.push_back(nodes[size_t(index)]);
     return result;
 }
@@ -256,7 +257,7 @@ static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::v
 // Returns the pixels that a node's drawing covers. Nothing: it reaches behind the eye or far out of the view.
 static std::optional<gl::Box> boxInView(__VN_Grafport *view, __VN_GrafNode *node)
 {
-    const gl::Extent extent;
+    const gl::MeasuredDrawing extent;
     const TemporaryValue unselected(node->selected, VN_SELECTED_NOT); // marks of points would count
     const TemporaryValue picking(VN_pickingMode, 1);
     vn_drawGrafnode(view, node, node, /*withOverlay=*/0);
@@ -439,7 +440,7 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
     return pick(view, anyNode);
 }
 
-__VN_GrafNode *vn_pickSelected(__VN_Grafport *view)
+__VN_GrafNode *vn_pickSelectedFirst(__VN_Grafport *view)
 {
     __VN_GrafNode *node = VN_gLSelectSelected(view, /*onlySelected=*/1);
     return node ? node : VN_gLSelect(view);
@@ -510,7 +511,7 @@ static void toggleEach(__VN_Grafport *view, VN_GrafList *list, const std::vector
     const __VN_GrafNode *lastRoot = nullptr;
     for (__VN_GrafNode *node : nodes) {
         const __VN_GrafNode *root = VN_graflistFindRoot(node);
-        const bool isSameTree = mode == VN_SELECT_TREE && vn_graftypeIsModel(node->type) && root == lastRoot;
+        const bool isSameTree = mode == VN_WHOLE_TREE && vn_graftypeIsModel(node->type) && root == lastRoot;
         lastRoot = root;
         if (isSameTree)
             continue;

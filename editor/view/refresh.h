@@ -27,7 +27,7 @@ struct VN_GrafList;
 // All views, if anything has changed that shown_state.cpp compares: the scene, its curves, schematics, cameras, and what
 // the Show menu chooses. Also what the panel shows. The program calls this whenever it waits for the user, also in
 // dialogs, so commands report no such change. They mark views only
-// - after drawing over them: vn_refreshSelected, vn_refreshAll;
+// - after drawing over them: vn_refreshSelected, vn_refreshContents;
 // - while the user holds a button: vn_refreshDragged, or VN_refreshSystem for a single view;
 // - after changes that aren't compared: of tagged keys in dope sheets, of files of pictures, and of how a single view
 //   displays the scene.
@@ -37,7 +37,7 @@ void vn_refreshChanged();
 void vn_refreshSelected(); // selected nodes
 void vn_refreshViews();    // everything, also grid and axes
 
-void vn_refreshAll(); // only needed after drawing over the views
+void vn_refreshContents(); // what the views show, without grid and axes: after drawing over it
 
 // For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
 void vn_refreshDragged(int flags);

@@ -139,7 +139,7 @@ static bool zoom(int button)
     if (button == gl::LEFTMOUSE || !VN_isSupraModeValid(VN_KEYMODE_ZOOM))
         return false;
     VN_camZoom(viewer.scene, &viewer.camera, button == gl::MIDDLEMOUSE);
-    vn_repeatPause();
+    vn_waitToRepeat();
     return true;
 }
 
@@ -261,7 +261,7 @@ static int drawPicture(__VN_Dialog *dialog)
     return 1;
 }
 
-static void beginLook(VN_Camera *camera)
+static void resetLook(VN_Camera *camera)
 {
     const int icons = viewer.look.icons, optimize = viewer.look.glbVar ? viewer.look.optimize : 1,
               textures = viewer.look.glbVar ? viewer.look.texture.active : 1;
@@ -327,7 +327,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
     if (dictIndex < 0 || !camera || viewer.scene || VN_sysid <= 0)
         return 0;
 
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);
     viewer.scene = scene;
@@ -340,7 +340,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
         const TemporaryValue former(*camera);         // the viewer uses the scene's camera
         const TemporaryValue mode(VN_playBoxMode, 1); // the playback buttons control the viewer
         VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
-        beginLook(camera);
+        resetLook(camera);
         opened = runDialog(camera);
     }
 

@@ -325,7 +325,7 @@ void Session::createFrameControls(Widget parent)
 void Session::createFileControls(Widget parent)
 {
     vk::button(parent, "inputPictures", "Inputs...", "Pictures of your own on textures of the scene",
-               [this] { connectPictures(); });
+               [this] { chooseInputPictures(); });
     vk::button(parent, "savePicture", "Save Picture...", "Writes the picture as a PNG file",
                [this] { savePicture(); });
     vk::button(parent, "saveProject", "Save Project...", "Keeps all settings, for `lumahost --project`",
@@ -405,7 +405,7 @@ void Session::run()
 // The tool counts its changes; compares the counters with those of the last call.
 void Session::takeChanges()
 {
-    if (std::exchange(durations, tool.durations) != tool.durations)
+    if (std::exchange(durationUpdates, tool.durationUpdates) != tool.durationUpdates)
         readFrameRange();
     const bool isAnother = std::exchange(begins, tool.begins) != tool.begins,
                isCleared = std::exchange(clears, tool.clears) != tool.clears;
@@ -434,12 +434,12 @@ void Session::lookForChanges()
 {
     takeChanges();
 
-    if (messages.size() > told)
+    if (messages.size() > nbTold)
         complain(messages.back());
     const bool due = isDue();
     if (!due) // otherwise the messages can explain why nothing can be rendered
         messages.clear();
-    told = messages.size();
+    nbTold = messages.size();
     connectInputs();
     unsigned nbEmpty = 0;
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
@@ -568,7 +568,7 @@ std::shared_ptr<const Session::Rendered> Session::render()
 
     std::vector<std::string> &lacks = made->lacks;
     lacks.assign(messages.begin() + static_cast<ptrdiff_t>(formerMessages), messages.end());
-    told = messages.size();
+    nbTold = messages.size();
     for (const std::string &sentence : takeNewMessages())
         if (std::find(lacks.begin(), lacks.end(), sentence) == lacks.end())
             lacks.push_back(sentence);

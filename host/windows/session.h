@@ -109,7 +109,7 @@ class Session
     void savePicture();
     void saveCurrentPicture(); // to the path that the user has chosen
     std::shared_ptr<const Rendered> inFullSize();
-    void connectPictures();
+    void chooseInputPictures();
     void choosePicture(size_t input);
     static std::string takeWarning(); // the last warning since the previous call, or ""
     void addInputs();                 // for all textures in the scene
@@ -142,7 +142,7 @@ class Session
     std::map<int, std::shared_ptr<const Rendered>> frames; // kept to be shown again
     size_t frameBytes = 0;                                 // memory of these frames
     std::vector<std::string> messages;                     // of the tool, since the last render
-    size_t told = 0;                                       // number of messages that were shown
+    size_t nbTold = 0;                                     // number of messages that were shown
     std::vector<std::string> sceneTroubles;                // messages from the loading of the scene
     std::string shownTroubles;
     std::string frameLine;
@@ -151,8 +151,8 @@ class Session
     bool isGivenUp = false;      // the current or the last render was cancelled
 
     int frame = 1, first = 1, last = 1;
-    unsigned emptyInputs = 0;                                 // unconnected inputs at the last check
-    int discards = -1, durations = -1, loads, begins, clears; // counters of the tool at the last check
+    unsigned emptyInputs = 0;                                       // unconnected inputs at the last check
+    int discards = -1, durationUpdates = -1, loads, begins, clears; // counters of the tool at the last check
     bool showsCanvas = false;
     const bool isSavedAfterwards;
     bool isClosing = false; // the user is being asked whether to save

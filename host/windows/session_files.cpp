@@ -126,7 +126,7 @@ std::vector<std::string> Session::inputLines() const
     return lines;
 }
 
-void Session::connectPictures()
+void Session::chooseInputPictures()
 {
     const std::vector<std::string> lines = inputLines();
     if (lines.empty())

@@ -66,7 +66,7 @@ static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
     }
     const uint32_t colour = window->rgbDrawn() ? pack(corners[0].colour) : corners[0].index;
     fill(target(*window, FILLS), box, colour, static_cast<int>(low.z));
-    changeRows(*window, box.bottom, box.top);
+    noteChangedRows(*window, box.bottom, box.top);
 }
 
 // Coordinates are small whole numbers, except in the float calls.

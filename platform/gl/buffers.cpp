@@ -64,7 +64,7 @@ static void swap(int planes)
         std::swap(window->planes[NORMAL].front, window->planes[NORMAL].back);
     if (planes & OVERDRAW && window->planes[OVERLAY].isDouble)
         std::swap(window->planes[OVERLAY].front, window->planes[OVERLAY].back);
-    changeRows(*window, window->differLow, std::min(window->differHigh, window->height - 1));
+    noteChangedRows(*window, window->differLow, std::min(window->differHigh, window->height - 1));
     showScreen();
 }
 

@@ -154,7 +154,7 @@ void mapcolor(int index, short red, short green, short blue)
     const LockedWindow window;
     if (uint32_t *entry = mapEntry(window, index)) {
         *entry = word(red, green, blue);
-        screen().changeAll();
+        screen().noteAllChanged();
     }
 }
 

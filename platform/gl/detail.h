@@ -13,10 +13,10 @@ int detail(); // display pixels along the side of a screen pixel
 // with DEEP_LINES only lines that are smooth or tested by depth. Everything else is drawn in screen pixels, which
 // remain the unit of all positions and sizes.
 enum FineLines { DEEP_LINES, ALL_LINES };
-void everypixel(FineLines lines = DEEP_LINES);
+void finepixels(FineLines lines = DEEP_LINES);
 
 // Like lrectwrite without a zoom, but in display pixels, counted from the window's corner. For windows that called
-// everypixel
+// finepixels
 void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels);
 
 } // namespace gl

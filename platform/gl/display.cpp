@@ -289,7 +289,7 @@ static bool ensureWindow()
     display.isShown = display.isPlaced = false;
     openWindow();
     display.keyboard.read(display.server);
-    screen().changeAll();
+    screen().noteAllChanged();
     cursorChanged();
     return true;
 }
@@ -383,7 +383,7 @@ static void setSize(int width, int height, int detail)
     current.width = width;
     current.height = height;
     current.detail = detail;
-    current.changeAll();
+    current.noteAllChanged();
     display.isShown = false;
     freePointer();
 }
@@ -546,7 +546,7 @@ static void send(const Columns &columns, int from, int end)
 {
     const int fullWidth = screen().width * screen().detail, first = columns.left * display.pixelsInWord,
               pixelsWide = std::min((columns.right + 1) * display.pixelsInWord, fullWidth) - first;
-    if (const uint32_t shared = display.shown.sharedWith()) {
+    if (const uint32_t shared = display.shown.sharedSegment()) {
         const auto left = static_cast<uint16_t>(first), top = static_cast<uint16_t>(from);
         xcb_shm_put_image(display.server, display.window, display.context, static_cast<uint16_t>(fullWidth),
                           static_cast<uint16_t>(screen().height * screen().detail), left, top,
@@ -794,7 +794,7 @@ static void handleEvent(const xcb_generic_event_t &event)
         return releaseKeys(&event.response_type); // byte 0 stands for codes 0 to 7, which no key has
     case XCB_EXPOSE:
         display.isShown = false;
-        screen().changeAll();
+        screen().noteAllChanged();
         return;
     case XCB_CONFIGURE_NOTIFY:
         return handleWindowSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));

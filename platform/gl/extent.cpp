@@ -12,21 +12,21 @@
 namespace gl
 {
 
-Extent::Extent() : former(std::exchange(thread().extent, this)) {}
+MeasuredDrawing::MeasuredDrawing() : former(std::exchange(thread().extent, this)) {}
 
-Extent::~Extent()
+MeasuredDrawing::~MeasuredDrawing()
 {
     thread().extent = former;
 }
 
-void Extent::add(const Box &pixels)
+void MeasuredDrawing::add(const Box &pixels)
 {
     box = box.empty() ? pixels
                       : Box{std::min(box.left, pixels.left), std::max(box.right, pixels.right),
                             std::min(box.bottom, pixels.bottom), std::max(box.top, pixels.top)};
 }
 
-void Extent::add(const Window &window, const Point &at, int margin)
+void MeasuredDrawing::add(const Window &window, const Point &at, int margin)
 {
     Spot spot;
     if (!place(window, at, spot)) {
@@ -73,7 +73,7 @@ static Spread spreadOf(const Points &points, const Matrix &clip, size_t from, si
     return spread;
 }
 
-void Extent::add(const Window &window, const Points &points, int margin)
+void MeasuredDrawing::add(const Window &window, const Points &points, int margin)
 {
     constexpr size_t PART = 1 << 13;
     const Matrix clip = clipMatrix(window);

@@ -9,13 +9,13 @@ namespace gl
 struct Points;
 struct Window;
 
-// While an Extent lives, drawing by its thread is measured and changes no pixels.
-class Extent
+// While a MeasuredDrawing lives, drawing by its thread is measured and changes no pixels.
+class MeasuredDrawing
 {
   public:
-    Extent();
-    ~Extent();
-    Extent(const Extent &) = delete;
+    MeasuredDrawing();
+    ~MeasuredDrawing();
+    MeasuredDrawing(const MeasuredDrawing &) = delete;
 
     Box box;             // in the current window, slightly larger than the drawing; empty: nothing was drawn
     bool isKnown = true; // false: a part lies behind the eye or far outside the view
@@ -26,7 +26,7 @@ class Extent
     void add(const Box &pixels);
 
   private:
-    Extent *const former;
+    MeasuredDrawing *const former;
 };
 
 // A counter that grows whenever pixels of the current window may have changed.

@@ -335,7 +335,7 @@ enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
 void texdef2d(int number, int components, int width, int height, const void *pixels, int unused,
               const float *properties);
 void texbind(int unused, int number); // 0: off
-void texround(float s, float t);      // period after which a picture repeats on a closed surface; 0: none
+void texperiod(float s, float t);     // period after which a picture repeats on a closed surface; 0: none
 void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
 // Generates a texture coordinate. TEXGEN_SPHERE_MAP selects how; then TEXGEN_ON starts it.

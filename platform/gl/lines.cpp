@@ -235,7 +235,7 @@ class Stroke
     ~Stroke()
     {
         if (!isPart)
-            changeRows(window, low, high);
+            noteChangedRows(window, low, high);
     }
     Stroke(const Stroke &) = delete;
     Stroke &operator=(const Stroke &) = delete;
@@ -259,8 +259,8 @@ class Stroke
         const int margin = window.lineWidth + 1;
         low = std::min(low, std::min(from.row(), end.row()) / grain - margin);
         high = std::max(high, std::max(from.row(), end.row()) / grain + margin);
-        phase = window.stipple;
-        window.stipple += static_cast<unsigned>(draw(a, b, from, end, omitFirst, omitLast));
+        phase = window.lineLength;
+        window.lineLength += static_cast<unsigned>(draw(a, b, from, end, omitFirst, omitLast));
     }
 
     void drawPlaced(const Segment &segment, const Vertex &colour)
@@ -332,7 +332,7 @@ class Stroke
             return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
-        const bool isSimple = to.simple() && to.grain == 1; // usual in shaded views
+        const bool isSimple = to.testsOnlyDepth() && to.grain == 1; // usual in shaded views
         Pen pen(course, shift, first);
         for (int64_t i = first; i <= last; i++, pen.step()) {
             if (isGapAt(i))
@@ -418,7 +418,7 @@ void drawOpenLine(Window &window, Shape &shape)
         return;
     drawWaiting(window);
     if (!shape.drawn)
-        window.stipple = 0;
+        window.lineLength = 0;
 
     Stroke stroke(window);
     for (; shape.drawn + 1 < v.size(); shape.drawn++) {
@@ -447,7 +447,7 @@ void drawLine(Window &window, const std::vector<Vertex> &vertices, bool closed)
 void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first)
 {
     if (first)
-        window.stipple = 0;
+        window.lineLength = 0;
     Stroke(window).segment(from, to, !first, /*omitLast=*/false);
 }
 

@@ -58,7 +58,7 @@ void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
     if (!window || !pixels)
         return;
     const Box written = write(target(*window, CLEARS), x1, y1, x2, y2, pixels, window->zoomX, window->zoomY);
-    changeRows(*window, written.bottom, written.top);
+    noteChangedRows(*window, written.bottom, written.top);
 }
 
 void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
@@ -70,7 +70,7 @@ void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
     const Box written =
         write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, /*zoomX=*/1, /*zoomY=*/1);
     if (!written.empty())
-        changeRows(*window, written.bottom / window->grain(), written.top / window->grain());
+        noteChangedRows(*window, written.bottom / window->grain(), written.top / window->grain());
 }
 
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)

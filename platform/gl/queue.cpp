@@ -94,7 +94,7 @@ static void movePointer(int x, int y)
     if (Window *dragged = screen().find(input.dragged)) {
         dragged->x = input.x - input.grabX;
         dragged->y = input.y - input.grabY;
-        screen().changeAll();
+        screen().noteAllChanged();
     }
 
     const Window *window = windowAt(input.x, input.y);

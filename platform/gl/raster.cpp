@@ -173,7 +173,7 @@ static void writeLive(const Target &t, uint32_t *pixels, int count, const uint32
     }
 }
 
-static void stencilOperation(uint8_t &value, int operation, int ref)
+static void changeStencil(uint8_t &value, int operation, int ref)
 {
     if (operation == STENCIL_REPLACE)
         value = static_cast<uint8_t>(ref);
@@ -193,7 +193,7 @@ static void test(const Target &t, int x, int y, int count, const int32_t *z, int
         uint8_t *stencilled = t.stencilled ? t.stencilled + at + i : nullptr;
         const StencilTest &rule = t.stencil;
         if (stencilled && rule.function == PASS_EQUAL && ((*stencilled ^ rule.ref) & rule.mask)) {
-            stencilOperation(*stencilled, rule.fail, rule.ref);
+            changeStencil(*stencilled, rule.fail, rule.ref);
             live[i] = 0;
             continue;
         }
@@ -205,7 +205,7 @@ static void test(const Target &t, int x, int y, int count, const int32_t *z, int
                 depth = z[i * zStep];
         }
         if (stencilled)
-            stencilOperation(*stencilled, live[i] ? rule.pass : rule.zFail, rule.ref);
+            changeStencil(*stencilled, live[i] ? rule.pass : rule.zFail, rule.ref);
     }
 }
 

@@ -46,7 +46,7 @@ struct Target {
     // Only for triangles
     int rowStart = 0; // where rows start without a clip box; colours are summed up from there
     std::shared_ptr<const Texture> texture;
-    float round[2] = {}; // set by texround
+    float texturePeriod[2] = {}; // set by texperiod
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
     float displace = 0, sink = 0;   // set by displacepolygon and sinkpolygon
@@ -56,7 +56,7 @@ struct Target {
 
     bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }
     // Whether only the usual depth test and one buffer are in use, as in shaded views.
-    bool simple() const
+    bool testsOnlyDepth() const
     {
         return !hit && depth && !depthAlways && !stencilled && !patterned && logic == LOGIC_SOURCE &&
                !blends() && buffers == 1 && mask == ~0u;
@@ -253,7 +253,7 @@ struct Coverage {
     Matrix clip;
     Box viewport;
     std::vector<uint64_t> bits; // whole words for each row; empty: so far, only parts of the array were drawn
-    int nbParts = 0;            // how often only a part was drawn
+    int nbPartialDraws = 0;     // how often only a part was drawn
 
     size_t rowWords() const { return (static_cast<size_t>(viewport.width()) + 63) / 64; }
 };

@@ -22,8 +22,8 @@ class ShownPixels
     uint32_t *data() { return pixels; } // call finishReading() before changing them
     void finishReading();               // waits until the display has read all requested pixels
 
-    uint32_t sharedWith() const { return segment; } // the display's number for the memory; 0: not shared
-    void noteReading();                             // call after asking the display to read the changes
+    uint32_t sharedSegment() const { return segment; } // the display's number for the memory; 0: not shared
+    void noteReading();                                // call after asking the display to read the changes
 
     void release(); // call before disconnecting the display
 

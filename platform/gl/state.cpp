@@ -78,7 +78,7 @@ RestyledWindow::RestyledWindow()
         window->stale = true;
 }
 
-void changeRows(const Window &window, int low, int high)
+void noteChangedRows(const Window &window, int low, int high)
 {
     int x, y;
     if (low > high || thread().picking.buffer || thread().extent)
@@ -100,7 +100,7 @@ FlushedWindow::FlushedWindow(Changes changes)
     drawWaiting(*window);
     window->stale = true;
     if (changes == CHANGES_ALL)
-        changeRows(*window, 0, window->height - 1);
+        noteChangedRows(*window, 0, window->height - 1);
 }
 
 void wrongUse(const char *what)

@@ -127,7 +127,7 @@ struct SinkingPolygon {
 };
 
 struct PendingDraws;
-class Extent;
+class MeasuredDrawing;
 
 struct Window {
     int number = 0, parent = 0;
@@ -161,7 +161,7 @@ struct Window {
     float pen[3] = {};       // the position of move and draw
     Vertex penVertex = {};   // the same position in clip space
     bool penFresh = true;    // no line was drawn from this position yet
-    unsigned stipple = 0;    // length of the present line so far, in pixels
+    unsigned lineLength = 0; // length of the present line so far, in pixels
     bool steep = false;      // isSteep() of its last segment
     bool steepStart = false; // and of its first one
 
@@ -192,7 +192,7 @@ struct Window {
     std::map<int, std::shared_ptr<const Texture>> textures;
     std::map<int, bool> decals; // by number of the texture environment
     int material = 0, model = 0, texture = 0, environment = 0;
-    float round[2] = {}; // set by texround
+    float texturePeriod[2] = {}; // set by texperiod
     int lightSlots[8] = {};
     Light placed[8]; // the lights bound to the slots, in eye coordinates
     bool sphere[2] = {}, sphereChosen[2] = {};
@@ -261,7 +261,7 @@ struct Screen {
 
     Screen();
     bool isChanged() const { return changedLow <= changedHigh; }
-    void changeAll() { changedLow = 0, changedHigh = INT_MAX; }
+    void noteAllChanged() { changedLow = 0, changedHigh = INT_MAX; }
     Window *find(int number);
     uint32_t *colourMap(PlaneKind kind);
 };
@@ -277,8 +277,8 @@ struct Thread {
     std::vector<Command> commands;
     std::vector<std::string> *log = nullptr;
     bool watched = false;
-    void (*later)() = nullptr; // the function given to drawlater
-    Extent *extent = nullptr;  // measures drawing; null: pixels are drawn
+    void (*later)() = nullptr;         // the function given to drawlater
+    MeasuredDrawing *extent = nullptr; // measures drawing; null: pixels are drawn
 };
 Thread &thread();
 
@@ -304,14 +304,14 @@ class RestyledWindow : public LockedWindow
 };
 
 // Draws everything that waits, so that its pixels are there: for calls that read or write pixels. Such a call counts as
-// changing the whole window, unless it notes the changed rows itself (changeRows).
+// changing the whole window, unless it notes the changed rows itself (noteChangedRows).
 enum Changes { CHANGES_ALL, TELLS_CHANGES };
 class FlushedWindow : public LockedWindow
 {
   public:
     explicit FlushedWindow(Changes changes = CHANGES_ALL);
 };
-void changeRows(const Window &window, int low, int high);
+void noteChangedRows(const Window &window, int low, int high);
 
 std::unique_lock<std::mutex> lockScreen(); // for calls that need no current window
 

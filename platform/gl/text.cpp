@@ -181,7 +181,7 @@ void charstr(const char *text)
         return;
 
     const Font &font = fontOf(window);
-    Extent *const extent = thread().extent;
+    MeasuredDrawing *const extent = thread().extent;
     const Target to = target(*window, TEXT);
     const uint32_t colour = window->colour();
     for (const char *c = text; *c;) {
@@ -194,7 +194,7 @@ void charstr(const char *text)
             extent->add({left, left + glyph.width - 1, low, low + glyph.height - 1});
         if (!to.box.empty())
             drawGlyph(to, font, glyph, left, low, colour, window->textZ);
-        changeRows(*window, low, low + glyph.height - 1);
+        noteChangedRows(*window, low, low + glyph.height - 1);
         window->textX += glyph.advance;
     }
 }

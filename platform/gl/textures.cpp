@@ -61,13 +61,13 @@ void texbind(int unused, int number)
         window->texture = number;
 }
 
-void texround(float s, float t)
+void texperiod(float s, float t)
 {
-    if (recorded<texround>(__func__, s, t))
+    if (recorded<texperiod>(__func__, s, t))
         return;
     if (const RestyledWindow window; window) {
-        window->round[0] = s;
-        window->round[1] = t;
+        window->texturePeriod[0] = s;
+        window->texturePeriod[1] = t;
     }
 }
 

@@ -95,7 +95,7 @@ class Filler
 
         shares = Float4{float(y2 * inverseArea), float(y1 * inverseArea), float(x1 * inverseArea),
                         float(x2 * inverseArea)};
-        simple = to.simple();
+        simple = to.testsOnlyDepth();
     }
 
     void fillRows(int from, int end)
@@ -331,8 +331,8 @@ class Filler
     uint32_t textured(uint32_t colour, float s, float t) const
     {
         const Texture &texture = *to.texture;
-        s = inRound(s, to.round[0]);
-        t = inRound(t, to.round[1]);
+        s = inRound(s, to.texturePeriod[0]);
+        t = inRound(t, to.texturePeriod[1]);
         if (isBeyond(s, texture.end[0]) || isBeyond(t, texture.end[1]))
             return colour;
         const float half = texture.bilinear ? 128 : 0;
@@ -458,7 +458,7 @@ void drawWaiting(Window &window)
     waiting.codes.clear();
     waiting.targets.clear();
     window.stale = true;
-    changeRows(window, 0, window.height - 1);
+    noteChangedRows(window, 0, window.height - 1);
 }
 
 } // namespace gl

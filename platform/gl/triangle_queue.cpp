@@ -19,7 +19,7 @@ int presentTarget(Window &window)
             const auto texture = window.textures.find(window.texture);
             if (window.texture && texture != window.textures.end() && !texture->second->pixels.empty())
                 to.texture = texture->second;
-            std::copy_n(window.round, 2, to.round);
+            std::copy_n(window.texturePeriod, 2, to.texturePeriod);
             const auto environment = window.decals.find(window.environment);
             to.decal = environment != window.decals.end() && environment->second;
             to.fog = window.fog && window.viewing;
@@ -325,8 +325,8 @@ static void addPieces(std::vector<DrawRange> &ranges, const DrawRange &all, cons
 static constexpr int SPARE = 2; // margin in pixels
 
 // first: number of the first array's first corner among the shared corners
-static void partsOf(const PendingDraws &waiting, size_t first, std::vector<DrawRange> &vertices,
-                    std::vector<DrawRange> &triangles)
+static void addSeenParts(const PendingDraws &waiting, size_t first, std::vector<DrawRange> &vertices,
+                         std::vector<DrawRange> &triangles)
 {
     constexpr size_t LARGE = 8 * PIECE;
     for (const ArrayDraw &draw : waiting.arrays) {
@@ -442,7 +442,7 @@ void placeArrays(Window &window)
     waiting.sharedLooks.resize(end);
     waiting.codes.resize(end);
     std::vector<DrawRange> vertices, triangles;
-    partsOf(waiting, first, vertices, triangles);
+    addSeenParts(waiting, first, vertices, triangles);
     if (std::ranges::any_of(triangles, &DrawRange::isSmall)) {
         for (const DrawRange &range : vertices)
             if (range.isSmall)
@@ -513,7 +513,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
     const VertexStage stage(*window);
     if (viewportClips(*window) && isOutside(*arrays, stage))
         return;
-    if (Extent *extent = thread().extent)
+    if (MeasuredDrawing *extent = thread().extent)
         return extent->add(*window,
                            {arrays->vertices[0].place, arrays->vertices.size(), sizeof arrays->vertices[0]});
 

@@ -16,7 +16,7 @@ void transformShape(Window &window, Shape &shape)
     const VertexStage stage(window);
     for (const GivenVertex &given : shape.given) {
         shape.vertices.push_back(stage(given));
-        if (Extent *extent = thread().extent)
+        if (MeasuredDrawing *extent = thread().extent)
             extent->add(window, shape.vertices.back().at);
     }
     shape.given.clear();
@@ -27,7 +27,7 @@ Vertex transformVertex(Window &window, float x, float y, float z)
     GivenVertex given = {x, y, z, window.next};
     given.state.colour = window.colour();
     const Vertex vertex = VertexStage(window)(given);
-    if (Extent *extent = thread().extent)
+    if (MeasuredDrawing *extent = thread().extent)
         extent->add(window, vertex.at);
     return vertex;
 }
@@ -53,7 +53,7 @@ static void beginShape(ShapeKind kind)
 }
 
 // Adds the open line to a batch, if there is one, without transforming its vertices
-static bool endsInBatch(ShapeKind kind)
+static bool endInBatch(ShapeKind kind)
 {
     Shape &shape = thread().shape;
     if (kind != shape.kind || (kind != LINE && kind != CLOSED_LINE) || !shape.vertices.empty())
@@ -71,7 +71,7 @@ static bool endsInBatch(ShapeKind kind)
 
 static void endShape(ShapeKind kind)
 {
-    if (batchIsOpen() && endsInBatch(kind))
+    if (batchIsOpen() && endInBatch(kind))
         return;
     const LockedWindow window;
     Shape &shape = thread().shape;

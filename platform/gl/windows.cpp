@@ -67,7 +67,7 @@ static void resize(Window &window, int width, int height)
     resizeBuffer(window.accumulated, 0.0f, 4, window.detail);
     window.width = width;
     window.height = height;
-    changeRows(window, /*low=*/0, height - 1);
+    noteChangedRows(window, /*low=*/0, height - 1);
 }
 
 static Window *openWindow(int parent, int x, int y, int width, int height)
@@ -93,7 +93,7 @@ static Window *openWindow(int parent, int x, int y, int width, int height)
 
     thread().window = number;
     thread().shape = {};
-    screen().changeAll();
+    screen().noteAllChanged();
     return &window;
 }
 
@@ -221,7 +221,7 @@ static void closeWindow(int number)
     screen().windows.erase(number);
     if (screen().windows.empty())
         screen().team.reset();
-    screen().changeAll();
+    screen().noteAllChanged();
     if (thread().window == number) {
         thread().window = 0;
         thread().shape = {};
@@ -271,7 +271,7 @@ void winposition(int x1, int x2, int y1, int y2)
     const FlushedWindow window;
     if (!window)
         return;
-    screen().changeAll();
+    screen().noteAllChanged();
 
     window->hidden = !x1 && !x2 && !y1 && !y2;
     if (window->hidden)
@@ -291,7 +291,7 @@ void winmove(int x, int y)
     const FlushedWindow window;
     if (!window)
         return;
-    screen().changeAll();
+    screen().noteAllChanged();
     window->x = x;
     window->y = y;
 }
@@ -301,7 +301,7 @@ static void restack(bool top)
     const FlushedWindow window;
     if (!window || !window->onScreen)
         return;
-    screen().changeAll();
+    screen().noteAllChanged();
     std::vector<int> &order = siblings(*window);
     std::erase(order, window->number);
     order.insert(top ? order.end() : order.begin(), window->number);
@@ -324,7 +324,7 @@ void wintitle(const char *title)
     logCall(__func__, title);
     if (const FlushedWindow window; window) {
         window->title = title ? title : "";
-        screen().changeAll();
+        screen().noteAllChanged();
     }
 }
 
@@ -379,7 +379,7 @@ int detail()
 }
 
 // Existing pixels are kept, each as a block of smaller ones.
-void everypixel(FineLines lines)
+void finepixels(FineLines lines)
 {
     logCall(__func__);
     const FlushedWindow window;

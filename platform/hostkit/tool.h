@@ -78,8 +78,8 @@ class DK_Tool
 
     float getGlobalScale() const { return kit.globalScale; }
     DK_IVector2 getCurrentCamera() const { return kit.camera; }
-    void discardCachedResults() { discards++; } // tells the host that images it kept are out of date
-    void updateDuration() { durations++; }      // tells the host to ask for the frame range again
+    void discardCachedResults() { discards++; }  // tells the host that images it kept are out of date
+    void updateDuration() { durationUpdates++; } // tells the host to ask for the frame range again
 
     // The part of the frame that the user wants to see, in fractions of its size, from the lower left corner. Hosts
     // that show one picture request only this part
@@ -88,8 +88,8 @@ class DK_Tool
         bool operator==(const Part &) const = default;
     } wantedPart;
 
-    int discards = 0, durations = 0; // counters that a host compares if it keeps images or ranges
-    int begins = 0;                  // how often other content replaced all settings and inputs by its own
+    int discards = 0, durationUpdates = 0; // counters that a host compares if it keeps images or ranges
+    int begins = 0;                        // how often other content replaced all settings and inputs by its own
     int clears = 0; // how often the user deleted all inputs. Inputs missing without this may only be out of reach
     int loads = 0;  // how often content was loaded, which makes earlier messages about it obsolete
 

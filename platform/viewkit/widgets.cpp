@@ -439,7 +439,7 @@ void forgetTyped(Widget container)
     });
 }
 
-Widget shownText(Widget parent, const char *name, int columns, const char *help)
+Widget readOnlyField(Widget parent, const char *name, int columns, const char *help)
 {
     const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns,
                                           XmNeditable, False, XmNcursorPositionVisible, False, nullptr);

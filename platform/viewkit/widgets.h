@@ -61,7 +61,7 @@ bool takeTyped(Widget container);   // from all enabled fields inside; false: on
 bool isTyping(Widget container);    // whether the user is typing in one of the fields inside
 void forgetTyped(Widget container); // lets setText replace what was typed in the fields inside
 
-Widget shownText(Widget parent, const char *name, int columns, const char *help); // to read and copy only
+Widget readOnlyField(Widget parent, const char *name, int columns, const char *help); // to read and copy only
 std::string text(Widget field);
 void setText(Widget field, const std::string &text); // leaves the field alone while the user types there
 void selectAll(Widget field);                        // so that typing replaces the text

@@ -21,7 +21,7 @@ void LumacastGUI::createSceneInfo()
         const auto &line = lines[i];
         const Widget form = vk::form(rows, line.form);
         labels[i] = vk::label(form, "label", line.text);
-        line.field = vk::shownText(form, line.name, 30, line.help);
+        line.field = vk::readOnlyField(form, line.name, 30, line.help);
         const Widget set =
             vk::button(form, line.button, "Set", "Chooses another scene", [this] { chooseScene(); });
         vk::layOutRow({labels[i], line.field, set}, /*grows=*/1);

@@ -330,7 +330,7 @@ void LumacastGUI::changeSwitch(const Switch &changed)
 }
 
 template <class Page>
-void LumacastGUI::setIn(DialogT<Page> &dialog, const char *title, Widget toggle)
+void LumacastGUI::editIn(DialogT<Page> &dialog, const char *title, Widget toggle)
 {
     dialog.setTitle(title);
     dialog.getComponent()->edit(tool);
@@ -345,22 +345,22 @@ void LumacastGUI::setIn(DialogT<Page> &dialog, const char *title, Widget toggle)
 void LumacastGUI::setAntiAliasing()
 {
     if (isTraced())
-        setIn(tracerAntiAliasing, "Mental Ray Antialiasing Controls", toggleAntiAliasing);
+        editIn(tracerAntiAliasing, "Mental Ray Antialiasing Controls", toggleAntiAliasing);
     else
-        setIn(antiAliasing, "Anti-Aliasing Controls", toggleAntiAliasing);
+        editIn(antiAliasing, "Anti-Aliasing Controls", toggleAntiAliasing);
 }
 
 void LumacastGUI::setDithering()
 {
-    setIn(dithering, "Dithering Controls", toggleDithering);
+    editIn(dithering, "Dithering Controls", toggleDithering);
 }
 
 void LumacastGUI::setMotionBlur()
 {
     if (isTraced())
-        setIn(tracerMotionBlur, "Mental Ray Motion Blur Controls", toggleMotionBlur);
+        editIn(tracerMotionBlur, "Mental Ray Motion Blur Controls", toggleMotionBlur);
     else
-        setIn(motionBlur, "Motion Blur Controls", toggleMotionBlur);
+        editIn(motionBlur, "Motion Blur Controls", toggleMotionBlur);
 }
 
 // ---- Rendering or preview

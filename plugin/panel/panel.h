@@ -74,7 +74,7 @@ class LumacastGUI : public DK_ToolGUI, private VkComponent
     void padWith(int shownFrame);
     void changeSwitch(const Switch &changed);
     template <class Page>
-    void setIn(DialogT<Page> &dialog, const char *title, Widget toggle);
+    void editIn(DialogT<Page> &dialog, const char *title, Widget toggle);
     void setAntiAliasing();
     void setDithering();
     void setMotionBlur();

@@ -133,7 +133,7 @@ int QLN_modelSetParent(const QLN_Scene *scene, const QLN_Elem *child, const QLN_
             if (VN_modelIsFather(childModel, parentModel))
                 return VN_error(VN_ERR_ERROR, "The parent is the child itself, or below it.");
 
-            VN_modelCreateParent(parentElem->grafNode, childElem->grafNode, VN_LEAVE_FATHER);
+            VN_modelCreateParent(parentElem->grafNode, childElem->grafNode, VN_KEEP_SELECTION);
             return childModel->father == parentModel ? 0 : VN_error(VN_ERR_INTERNAL, "build/model", __LINE__);
         });
     });

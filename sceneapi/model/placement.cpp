@@ -30,7 +30,7 @@ static int transformIfAllowed(const Call &call, std::initializer_list<int> kinds
     if (const int status = qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "model:"}}))
         return status;
 
-    const VN_SelectMode mode = call.branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
+    const VN_SelectMode mode = call.branch ? VN_WHOLE_BRANCH : VN_ONLY_NODE;
     const int centreOnly = call.withGeometry ? 0 : 1;
     return qln_withModel(call.scene, call.element, [&](__VN_Elem *, __VN_Model *model) {
         for (const int kind : kinds)

@@ -146,7 +146,7 @@ TEST_F(ExpressionScene, MixesShapesAndMovesClusters)
         EXPECT_NEAR(20 - frame, seen->keys[0].position.x, 1e-4);
     }
 
-    kluster *tip = VN_klusterAddToList(ball, strdup("tip"), /*enlist=*/1);
+    kluster *tip = VN_klusterAddToList(ball, strdup("tip"), /*makesElement=*/1);
     seen->keys[1].flags |= VN_POINT_TAGGED;
     vn_klusterSetFromTagged(ball, tip);
     for (int frame : {1, 11}) {
@@ -359,7 +359,7 @@ TEST_F(ExpressionScene, UndoneClustersDontContainWhatFormulasAdd)
     VN_modelAddDefinition(rope, VN_MODELTYPE_SPLINE, spline);
     rope->definition = rope->data[0];
     VN_graflistAddData(list, rope, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    kluster *tip = VN_klusterAddToList(rope, strdup("tip"), /*enlist=*/1);
+    kluster *tip = VN_klusterAddToList(rope, strdup("tip"), /*makesElement=*/1);
     spline->keys[1].flags |= VN_POINT_TAGGED;
     vn_klusterSetFromTagged(rope, tip);
     for (const int frame : {1, 11}) {

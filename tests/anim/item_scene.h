@@ -43,7 +43,7 @@ class ItemScene : public AnimatedScene
         __VN_Model *model = VN_modelAllocate(name);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (father)
-            VN_modelCreateParent(nodeOf(father), nodeOf(model), VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(father), nodeOf(model), VN_KEEP_SELECTION);
         return model;
     }
 

@@ -176,7 +176,7 @@ TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
         auto *made = static_cast<VN_Mesh *>(rest->definition);
         VN_meshComputesVertexNormal(
             made, VN_MESH_ALL); // smooths the normals wherever no hard edge lies between polygons
-        expectNormalsStand(made);
+        expectNormalsPerpendicular(made);
     }
 }
 

@@ -108,7 +108,7 @@ static void addClusters(__VN_Model *model)
 {
     const auto *patch = static_cast<VN_Patch *>(model->definition);
     for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; i += 3) {
-        kluster *cluster = VN_klusterAddToList(model, strdup(std::to_string(i).c_str()), /*enlist=*/0);
+        kluster *cluster = VN_klusterAddToList(model, strdup(std::to_string(i).c_str()), /*makesElement=*/0);
         cluster->nbPoints = 1;
         cluster->indexes = static_cast<int32_t *>(malloc(sizeof(int32_t)));
         cluster->indexes[0] = i;

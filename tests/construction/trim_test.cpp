@@ -560,7 +560,7 @@ TEST(Trim, CurvesStayOnTheSurfaceWhenItBeginsElsewhere)
         for (int i = 0; i < 56; i += 5) {
             SCOPED_TRACE(testing::Message() << operation << kind << " by " << i % 8 << ", " << i / 8);
             const SurfacePtr srf(VN_nurbsSrfCopy(drawn.get()));
-            vn_shiftPoints(VN_MODELTYPE_NURBS_SURFACE, srf.get(), i % 8, i / 8, nullptr);
+            vn_shiftStart(VN_MODELTYPE_NURBS_SURFACE, srf.get(), i % 8, i / 8, nullptr);
             if (kind == surfaceOpProject) {
                 EXPECT_LT(farthestFrom(*srf, *outline), .04);
                 continue;

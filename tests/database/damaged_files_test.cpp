@@ -214,12 +214,12 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
         std::copy_n(std::array{-1, 3, 8, 7}.begin(), 4, cluster->indexes);
         return cluster;
     };
-    fill(VN_klusterAddToList(model, strdup("some"), /*enlist=*/0));
+    fill(VN_klusterAddToList(model, strdup("some"), /*makesElement=*/0));
     std::swap(model->klusters->indexes[1], model->klusters->indexes[3]); // clusters have sorted points
     model->vrtUserKl = fill(VN_klusterAllocate());
     model->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(4, sizeof(__VN_UserNode *)));
     for (int i = 0; i < 4; ++i)
-        model->vrtUserData[i] = vn_userNode(std::to_string(i).c_str(), 0);
+        model->vrtUserData[i] = vn_newUserNode(std::to_string(i).c_str(), 0);
 
     __VN_Model *read = readFrom(modelFile(model, 3.7f, /*tagged=*/false),
                                 [](FILE *file) { return VN_fdmodelBinaryRead(file, nullptr, 0); });

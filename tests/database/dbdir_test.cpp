@@ -105,12 +105,13 @@ TEST_F(DatabaseList, ChangesOneEntryOfTheFileAsItStands)
     };
     for (const auto &given : cases) {
         write("DatabaseDir.rsrc", given.before);
-        EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirRemove(folder.c_str(), given.name, given.path.c_str()));
+        EXPECT_EQ(VN_DBM_LIST_SAVED,
+                  VN_dbDatabaseDirRemoveEntry(folder.c_str(), given.name, given.path.c_str()));
         EXPECT_EQ(given.after, read("DatabaseDir.rsrc")) << given.before;
     }
 
     std::filesystem::remove(path("DatabaseDir.rsrc"));
-    EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirRemove(folder.c_str(), "own", "/far"));
+    EXPECT_EQ(VN_DBM_LIST_SAVED, VN_dbDatabaseDirRemoveEntry(folder.c_str(), "own", "/far"));
     EXPECT_FALSE(exists("DatabaseDir.rsrc"));
 
     add("other", "/other");

@@ -76,7 +76,7 @@ class Descriptions : public DatabaseFolder
         VN_elemdictLoadChapters(&loaded, &ids, /*isScene=*/1);
         VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode(name, nullptr, /*cutSuffix=*/0), nullptr, nullptr,
                            0, 0);
-        loaded.chapters[0].elems[0]->isNew = VN_ELEM_ENTERED;
+        loaded.chapters[0].elems[0]->isNew = VN_ELEM_LOADING;
         return VN_elemdictExpandDescriptions(db, &loaded, &VN_RD);
     }
 
@@ -180,7 +180,7 @@ TEST_F(Descriptions, HaveAFixedForm)
     EXPECT_EQ(0.1f, list(VN_CHAP_MODELS).elems[0]->srt[0]);
     EXPECT_STREQ("/my pictures/wall", list(VN_CHAP_PICTURES).elems[0]->listNode->subdir);
     EXPECT_STREQ("wall", list(VN_CHAP_PICTURES).elems[0]->listNode->fullName);
-    EXPECT_EQ(VN_ELEM_ENTERED, list(VN_CHAP_MODELS).elems[0]->isNew);
+    EXPECT_EQ(VN_ELEM_LOADING, list(VN_CHAP_MODELS).elems[0]->isNew);
 }
 
 // Elements in every chapter, not in the order of their names, with relations of all types that scenes can store.
@@ -366,7 +366,7 @@ TEST_F(Descriptions, OfOtherWritersAreRead)
                  "RENDER_SETUP SETUP mine.1-0 EndOfENVIRONMENT"));
     EXPECT_EQ("a.1-0 0 0 0\nb.1-2 1 0 1\nc.1-0 0 0 2\n", elements(VN_CHAP_MODELS));
     EXPECT_STREQ("left", list(VN_CHAP_MODELS).elems[1]->listNode->extra);
-    EXPECT_EQ(2, list(VN_CHAP_MODELS).elems[1]->substitution);
+    EXPECT_EQ(2, list(VN_CHAP_MODELS).elems[1]->minorVersion);
     EXPECT_EQ("111>MODELS.1 111>MODELS.2- ", relations(VN_CHAP_MODELS, 0));
     EXPECT_EQ(-1, list(VN_CHAP_MODELS).elems[1]->forward.groups[VN_RELGR_GEOM].rels[0]->serial);
     EXPECT_EQ(-2, list(VN_CHAP_MODELS).elems[1]->schemY);
@@ -514,7 +514,7 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
          {"car-wheel.3-0.hrc", "car-wheel.12-0.hrc", "car-wheel.7-0.hrc", "SHARE/body.2-0.hrc"})
         write(std::string("db/MODELS/") + file);
     for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0", "foot.1-0"})
-        addElement(VN_CHAP_MODELS, name)->isNew = VN_ELEM_ENTERED;
+        addElement(VN_CHAP_MODELS, name)->isNew = VN_ELEM_LOADING;
     for (const auto &[part, root] : {std::pair(3, 0), std::pair(4, 1)}) { // in the files of their roots
         relate(VN_CHAP_MODELS, part, VN_CHAP_MODELS, root, VN_REL_PARENT_LINK);
         dict->chapters[id(VN_CHAP_MODELS)].elems[part]->hasSrt = vn_srtIsGoal;

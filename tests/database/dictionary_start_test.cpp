@@ -59,7 +59,7 @@ TEST_F(WholeScene, ReplacesTheUntouchedDefaultByThePickedOne)
     VN_elemdictAddSelElemsFromDb(dict, &browser, 0);
     EXPECT_EQ("city.2-0 ", names(VN_CHAP_SCENES));
     EXPECT_EQ("car-wheel.3-0 ", names(VN_CHAP_MODELS));
-    EXPECT_EQ(VN_ELEM_ENTERED, chapter(VN_CHAP_SCENES)->elems[0]->isNew);
+    EXPECT_EQ(VN_ELEM_LOADING, chapter(VN_CHAP_SCENES)->elems[0]->isNew);
     EXPECT_EQ(0, browser.chapters[0].nbElems);
 
     VN_elemdictCheckEmptyDescription(dict); // a scene from a file stays
@@ -85,8 +85,8 @@ TEST_F(WholeScene, LosesWhatALoadLeftBehind)
     int object;
     addElement(VN_CHAP_SCENES, "a.1-0");
     addElement(VN_CHAP_SCENES, "b.1-0");
-    addElement(VN_CHAP_MODELS, "gone.1-0")->isNew = VN_ELEM_ENTERED;
-    addElement(VN_CHAP_MODELS, "here.1-0", &object)->isNew = VN_ELEM_ENTERED;
+    addElement(VN_CHAP_MODELS, "gone.1-0")->isNew = VN_ELEM_LOADING;
+    addElement(VN_CHAP_MODELS, "here.1-0", &object)->isNew = VN_ELEM_LOADING;
     addElement(VN_CHAP_MODELS, "made.1-0");
     addElement(VN_CHAP_ANIMATION, "empty.1-0");
     addElement(VN_CHAP_ANIMATION, "root.1-0");

@@ -30,7 +30,7 @@ class Versions : public DatabaseFolder
     }
 
     // "next version: superfluous files"
-    std::string check(const char *name, const char *precision = "0")
+    std::string nextVersion(const char *name, const char *precision = "0")
     {
         superfluous.clear();
         std::string text = std::to_string(
@@ -45,9 +45,9 @@ TEST_F(Versions, AreCountedForEachPrecision)
 {
     writeModels({"car-wheel.1-0.hrc", "car-wheel.2-0.hrc", "car-wheel.2-1.hrc", "car-wheel.icn",
                  "car-wheel.left.9-0.hrc", "car-wheels.9-0.hrc"});
-    EXPECT_EQ("3", check("car-wheel"));
-    EXPECT_EQ("3", check("car-wheel", "1"));
-    EXPECT_EQ("-9998", check("car-wheel", "2"));
+    EXPECT_EQ("3", nextVersion("car-wheel"));
+    EXPECT_EQ("3", nextVersion("car-wheel", "1"));
+    EXPECT_EQ("-9998", nextVersion("car-wheel", "2"));
 
     __VN_Elem *elem = addElement(VN_CHAP_MODELS, "car-wheel.1-0");
     int lowest, count;
@@ -68,24 +68,24 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
     VN_dbChapterSetNbVersions(db, "MODELS", 2);
     writeModels(
         {"car-big-wheel.1-0.hrc", "car-big-wheel.2-0.hrc", "car-big-wheel.3-0.hrc", "car-big-wheel.1-0.bak"});
-    EXPECT_EQ("4 car-big-wheel.1-0.hrc car-big-wheel.2-0.hrc", check("car-big-wheel"));
+    EXPECT_EQ("4 car-big-wheel.1-0.hrc car-big-wheel.2-0.hrc", nextVersion("car-big-wheel"));
 
     // The first entry resembles the element, and must not hide the second one.
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
-    EXPECT_EQ("4 car-big-wheel.2-0.hrc", check("car-big-wheel"));
+    EXPECT_EQ("4 car-big-wheel.2-0.hrc", nextVersion("car-big-wheel"));
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.2-0 ;"); // now the scene needs the other version
-    EXPECT_EQ("4 car-big-wheel.1-0.hrc", check("car-big-wheel"));
+    EXPECT_EQ("4 car-big-wheel.1-0.hrc", nextVersion("car-big-wheel"));
     writeScene("a.1-0.dsc", "car-big-tyre.7-0 ; \n car-big-wheel.1-0 ;");
 
     VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), /*lock=*/1);
-    EXPECT_EQ("4", check("car-big-wheel"));
+    EXPECT_EQ("4", nextVersion("car-big-wheel"));
     VN_dbSetFileLock(path("db/MODELS/car-big-wheel.2-0.hrc").c_str(), /*lock=*/0);
 
     write("db/SCENES/b.1-0.dsc", "SDSC3.7\nELEMENTS \n CHAPTER MODELS NBELEM 2 \n x ; ");
-    EXPECT_EQ("4", check("car-big-wheel")); // a scene that is cut short may need any version
+    EXPECT_EQ("4", nextVersion("car-big-wheel")); // a scene that is cut short may need any version
 
     std::filesystem::remove(folder / "db/SCENES/b.1-0.dsc");
-    check("car-big-wheel");
+    nextVersion("car-big-wheel");
     EXPECT_TRUE(exists("db/MODELS/car-big-wheel.2-0.hrc")); // the old version stays until the new one is written
     VN_dbfileRemoveVersions(superfluous);
     EXPECT_FALSE(exists("db/MODELS/car-big-wheel.2-0.hrc"));

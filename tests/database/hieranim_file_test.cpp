@@ -77,15 +77,15 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     VN_elemdictGetCurRelation(dict, vn_elementOf(car), /*fwd=*/1, VN_RELGR_TRANSFO)->active = 0;
 
     // The second of three constraints is always active. The third must still be found as the third.
-    relate(back, road, VN_REL_POSITION_CONSTRAINT, true);
-    relate(back, path, VN_REL_POSITION_CONSTRAINT, false);
-    relate(back, pond, VN_REL_POSITION_CONSTRAINT, true);
+    relate(back, road, VN_REL_POSITION_CONSTRAINT, /*switched=*/true);
+    relate(back, path, VN_REL_POSITION_CONSTRAINT, /*switched=*/false);
+    relate(back, pond, VN_REL_POSITION_CONSTRAINT, /*switched=*/true);
 
     // Both relations of an expression have its curve, which is identified by the driven parameter.
     VN_ExprRelData driven = {};
     driven.fcvType = VN_FCV_MODEL_TRANSLATION_Y;
-    VN_ARelation *expression = relate(front, road, VN_REL_EXPRESSION_LINK, true, 7),
-                 *input = relate(front, path, VN_REL_EXPRESSION_LINK, false, 7);
+    VN_ARelation *expression = relate(front, road, VN_REL_EXPRESSION_LINK, /*switched=*/true, 7),
+                 *input = relate(front, path, VN_REL_EXPRESSION_LINK, /*switched=*/false, 7);
     expression->data = input->data = &driven;
     input->fcvElem = expression->fcvElem;
 

@@ -75,8 +75,8 @@ TEST(ShapeFile, KeysOfAMeshShareTheirPolygons)
     EXPECT_EQ(piped(bytes, [&] { return VN_shapeBinaryRead("shape", model); }), 1);
     ASSERT_EQ(model->nbdef, 4);
     const auto key = [&](int number) { return static_cast<VN_Mesh *>(model->data[number]); };
-    EXPECT_NE(vn_foldedFrame(key(2)), nullptr);
-    EXPECT_EQ(vn_foldedFrame(key(2)), vn_foldedFrame(key(3)));
+    EXPECT_NE(vn_foldedSharedMesh(key(2)), nullptr);
+    EXPECT_EQ(vn_foldedSharedMesh(key(2)), vn_foldedSharedMesh(key(3)));
     auto *rest = static_cast<VN_Mesh *>(std::exchange(model->orgdef, nullptr)); // got from the first key
     VN_meshDispose(&rest);
     EXPECT_EQ(written([&] { return VN_shapeBinaryWrite("shape", model); }), bytes);

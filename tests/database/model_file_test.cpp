@@ -138,7 +138,7 @@ TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
     __VN_Model *model = VN_modelAllocate("m");
     __VN_UserNode **end = &model->userData;
     for (const char *tag : {"note", "CUSB", "_abcd", "_a longer tag"}) {
-        *end = vn_userNode(tag, 1);
+        *end = vn_newUserNode(tag, 1);
         end = &(*end)->next;
     }
     for (const auto &given : cases) {
@@ -409,10 +409,10 @@ TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
         for (size_t i = 0; i < files.size(); ++i) {
             ASSERT_EQ(files[i].size() < 1 << 20, ahead.file(i) != nullptr)
                 << i; // larger files aren't read ahead
-            ElementInput::expect(ahead.file(i));
+            ElementInput::nextComesFrom(ahead.file(i));
             together.push_back(read(i));
         }
-        ElementInput::expect(nullptr);
+        ElementInput::nextComesFrom(nullptr);
     }
     for (size_t i = 0; i < files.size(); ++i) {
         Read alone = read(i);

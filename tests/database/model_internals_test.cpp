@@ -85,14 +85,14 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     VN_elemlistDisposeElements(&dict->chapters[waves], /*keepSelectedNodes=*/0);
     add(VN_CHAP_WAVES, "sea", nullptr);
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_SETTLED;
-    elem(VN_CHAP_WAVES, 0)->isNew = VN_ELEM_ENTERED;
+    elem(VN_CHAP_WAVES, 0)->isNew = VN_ELEM_LOADING;
     VN_dbCheckDuplicateNames(dict);
     EXPECT_EQ("sea_1 sea", names(VN_CHAP_WAVES));
 
     // Deleted elements don't count: a scene that replaces another keeps its names.
     VN_elemlistDisposeElements(&dict->chapters[waves], /*keepSelectedNodes=*/0);
     elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->deleteState = VN_ELEM_DELETED;
-    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_ENTERED;
+    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_LOADING;
     VN_dbCheckDuplicateNames(dict);
     EXPECT_STREQ("sea", elem(VN_CHAP_WAVES, 1)->listNode->name);
 }

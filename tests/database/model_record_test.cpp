@@ -26,7 +26,7 @@ void addUserData(__VN_UserNode **chain, const char *tag, const char *data)
 {
     while (*chain)
         chain = &(*chain)->next;
-    *chain = vn_userNode(tag, 1);
+    *chain = vn_newUserNode(tag, 1);
     (*chain)->size = int(strlen(data));
     (*chain)->data = strdup(data);
 }
@@ -61,8 +61,8 @@ struct ModelRecord : DynamicsScene {
             VN_graflistAddData(list, materials.back(), VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         }
         vn_modelSetMaterials(box, std::span(materials).first(1));
-        setPoints(VN_klusterAddToList(box, strdup("corner"), /*enlist=*/1), {1, 2});
-        setPoints(VN_klusterAddToList(box, strdup("edge"), /*enlist=*/1), {0, 1, 3});
+        setPoints(VN_klusterAddToList(box, strdup("corner"), /*makesElement=*/1), {1, 2});
+        setPoints(VN_klusterAddToList(box, strdup("edge"), /*makesElement=*/1), {0, 1, 3});
         addUserData(&box->userData, "note", "mine");
 
         root = VN_chainCreate({}, {});
@@ -137,7 +137,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         {17, "no envelope",
          [&] {
              VN_envelopInfoDispose(&joint->envInfo);
-             return vn_envelopPointsChanged(), joint;
+             return vn_envelopRecordsChanged(), joint;
          }},
         {18, "a chain that is left out of runs",
          [&] { return box->chnVars->freeze = box->chnVars->contactKind = VN_CONTACTKIND_BOX, box; }},
@@ -202,10 +202,10 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         EXPECT_EQ(savedAfter == savedBefore, given.field == 18); // field 18 is saved with a relation
 
         vn_modelRecordRestore(model, after, before[i]);
-        EXPECT_EQ(vn_modelRecordDiffers(vn_modelRecordOf(model), before[i]), 0u);
+        EXPECT_EQ(vn_modelRecordDifferences(vn_modelRecordOf(model), before[i]), 0u);
         EXPECT_EQ(saved() == savedBefore, true);
         vn_modelRecordRestore(model, before[i], after);
-        EXPECT_EQ(vn_modelRecordDiffers(vn_modelRecordOf(model), after), 0u);
+        EXPECT_EQ(vn_modelRecordDifferences(vn_modelRecordOf(model), after), 0u);
         EXPECT_EQ(saved() == savedAfter, true);
         vn_modelRecordRestore(model, after, before[i]);
     }

@@ -109,7 +109,7 @@ TEST(OldRecords, MeshesHadShortNumbers)
 TEST(OldRecords, NormalsOfMeshesThatWereReadDontWait)
 {
     VN_Mesh *mesh = sampleMesh();
-    mesh->flags |= VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT;
+    mesh->flags |= VN_MESH_POSTPONES_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT;
     const Fields fields = {bytesOf([&](FILE *file) {
         RecordWriter out{{file, VN_versionOutput}, true};
         vn_meshBinaryWrite(out, mesh);

@@ -61,7 +61,7 @@ class Reconnect : public CurrentScene
     int load(VN_ChapKind kind, const char *name, void *object)
     {
         const int index = add(kind, name, object);
-        elem(kind, index)->isNew = VN_ELEM_ENTERED;
+        elem(kind, index)->isNew = VN_ELEM_LOADING;
         return index;
     }
     int load(__VN_Model *model) { return model->elem = load(VN_CHAP_MODELS, model->name, model); }

@@ -38,7 +38,7 @@ static VN_RGBA nextColour(float alpha)
 
 static __VN_UserNode *someUserData(const char *text)
 {
-    __VN_UserNode *node = vn_userNode("note", 2);
+    __VN_UserNode *node = vn_newUserNode("note", 2);
     node->data = strdup(text);
     node->size = int(strlen(text));
     return node;

@@ -40,7 +40,7 @@ std::string sampleModelFile(float version, bool tagged)
 __VN_Model *sampleShapeModel()
 {
     __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "curve");
-    kluster *cluster = VN_klusterAddToList(model, strdup("ends"), /*enlist=*/0);
+    kluster *cluster = VN_klusterAddToList(model, strdup("ends"), /*makesElement=*/0);
     cluster->nbPoints = 2;
     cluster->indexes = static_cast<int32_t *>(VN_calloc(2, sizeof(int32_t)));
     cluster->indexes[1] = 3;

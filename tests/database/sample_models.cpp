@@ -174,8 +174,8 @@ VN_NurbsSrf *sampleSurface()
     srf->noTrims = srf->noProjs = 1;
     srf->trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(1, sizeof(VN_NurbsCompCrv *)));
     srf->projs = static_cast<VN_NurbsCompCrv **>(VN_calloc(1, sizeof(VN_NurbsCompCrv *)));
-    srf->trims[0] = sampleComposite(true);
-    srf->projs[0] = sampleComposite(false);
+    srf->trims[0] = sampleComposite(/*boundary=*/true);
+    srf->projs[0] = sampleComposite(/*boundary=*/false);
     return srf;
 }
 
@@ -216,14 +216,14 @@ static void addUserData(__VN_UserNode **chain, const char *tag, const char *data
 {
     while (*chain)
         chain = &(*chain)->next;
-    *chain = vn_userNode(tag, 1);
+    *chain = vn_newUserNode(tag, 1);
     (*chain)->size = int(strlen(data));
     (*chain)->data = strdup(data);
 }
 
 static void addCluster(__VN_Model *model, const char *name, std::initializer_list<int> points)
 {
-    kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/0);
+    kluster *cluster = VN_klusterAddToList(model, strdup(name), /*makesElement=*/0);
     const int pairs = model->type == VN_MODELTYPE_FACE ? 2 : 1;
     cluster->nbPoints = int(points.size()) / pairs;
     cluster->indexes = static_cast<int32_t *>(VN_malloc(points.size() * sizeof(int32_t)));
@@ -248,9 +248,10 @@ static __VN_EnvSkelJnt *sampleEnvelope()
     __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();
     joint->level = 3;
     joint->areaLimit = next();
-    joint->crvA = {1, static_cast<float *>(VN_calloc(200, sizeof(float))), next(), next(), next(), next()};
-    joint->crvA.points[199] = 1.0f;
-    joint->crvB.mode = 2;
+    joint->innerSwelling = {
+        1, static_cast<float *>(VN_calloc(200, sizeof(float))), next(), next(), next(), next()};
+    joint->innerSwelling.points[199] = 1.0f;
+    joint->outerSwelling.mode = 2;
 
     joint->lists = VN_envelopListAllocate(nullptr);
     joint->lists->next = VN_envelopListAllocate(nullptr);
@@ -353,9 +354,9 @@ __VN_Model *sampleHierarchy()
     spline->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(2, sizeof(__VN_UserNode *)));
     addUserData(&spline->vrtUserData[1], "note", "of a point");
 
-    __VN_Model *face = addChild(top, "sheet", VN_MODELTYPE_FACE, sampleFace(false));
+    __VN_Model *face = addChild(top, "sheet", VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/false));
     addCluster(face, "corner", {-1, 0, 0, 2});
-    addChild(top, "disc", VN_MODELTYPE_FACE, sampleFace(true));
+    addChild(top, "disc", VN_MODELTYPE_FACE, sampleFace(/*nurbs=*/true));
     addChild(top, "sail", VN_MODELTYPE_PATCH, samplePatch());
     addChild(top, "wire", VN_MODELTYPE_NURBS_CURVE, sampleCurve());
     addChild(top, "hull", VN_MODELTYPE_NURBS_SURFACE, sampleSurface());

@@ -162,12 +162,12 @@ TEST_F(SavedState, TellsWorkFromRoundingAtEachSize)
         VN_sceneUpdate(VN_frameToSec(frame));
     };
     const auto place = [](__VN_Model *model, VN_Vector where) {
-        VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &where, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     };
     __VN_Model *group = show("group"), *follower = newModel("follower", group), *guide = show("guide"),
                *thing = show("thing");
     const VN_Vector turn = {0.3f, 0.5f, 0.7f};
-    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(group, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, guide, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
     for (const float size : {1e-5f, 1.0f, 1e5f}) {
@@ -279,7 +279,7 @@ TEST_F(SavedState, WritesWhatFollowsTheUserBesideAStretchedModel)
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     ASSERT_EQ(1, save(db));
     const VN_Vector away = {5, 0, 0};
-    VN_modelSetGlobalTranslation(leader, &away, VN_SELECT_BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalTranslation(leader, &away, VN_WHOLE_BRANCH, /*compensate=*/0);
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     ASSERT_EQ(1, save(db));
     const std::string files = filesOf("db/MODELS");
@@ -405,7 +405,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     const auto showAt = [this](const char *name, VN_Vector position) {
         __VN_Model *model = show(name);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         return model;
     };
     const auto constrain = [](__VN_Model *model, __VN_Model *reference, int relation) {
@@ -421,8 +421,8 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     __VN_Model *crate = newModel("crate"), *lid = newModel("lid", crate);
     VN_graflistAddData(list, crate, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector turn = {0, 0, 0.7f}, size = {1, 2.5f, 1};
-    VN_modelSetRotation(lid, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetScaling(crate, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(lid, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(crate, &size, VN_ONLY_NODE, VN_POINTS_FOLLOW);
 
     // Models within damped limits
     __VN_Model *ship = showAt("ship", {9.5f, 0, 0}), *dial = showAt("dial", {0, 7, 0});
@@ -461,7 +461,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
             __VN_Model *model = vn_modelOf(elem(VN_CHAP_MODELS, i));
             std::vector<float> &numbers = result[elem(VN_CHAP_MODELS, i)->listNode->name];
             numbers.assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
-            for (const int32_t *setting : vn_relChainSettings(model))
+            for (const int32_t *setting : vn_relDynamicsSettings(model))
                 numbers.push_back(float(*setting));
             const __VN_GrafNode *node = elem(VN_CHAP_MODELS, i)->grafNode;
             numbers.insert(numbers.end(), {float(node->display), float(node->colour)});

@@ -39,7 +39,7 @@ TEST_F(Repair, ASceneHasOneCamera)
         vn_elemdictRemoveExtraCam(dict);
         EXPECT_EQ("Camera cam_int", names(VN_CHAP_CAMERAS));
 
-        addCameras("eye", "eye_int", VN_ELEM_ENTERED, given.loaded);
+        addCameras("eye", "eye_int", VN_ELEM_LOADING, given.loaded);
         vn_elemdictRemoveExtraCam(dict);
         EXPECT_EQ(given.left, names(VN_CHAP_CAMERAS));
         VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_CAMERAS)], /*keepSelectedNodes=*/0);
@@ -70,8 +70,8 @@ TEST_F(Repair, StructureKeysAreLoadedOnce)
     int keys = 0;
     for (void *inMemory : {static_cast<void *>(nullptr), static_cast<void *>(&keys)}) {
         add(VN_CHAP_STRUCT_KEYS, "walk", inMemory);
-        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "walk", nullptr))->isNew = VN_ELEM_ENTERED;
-        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "run", nullptr))->isNew = VN_ELEM_ENTERED;
+        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "walk", nullptr))->isNew = VN_ELEM_LOADING;
+        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "run", nullptr))->isNew = VN_ELEM_LOADING;
         EXPECT_EQ(inMemory ? 0 : 1, VN_edCheckStructureKey(dict));
         EXPECT_EQ("walk - run", names(VN_CHAP_STRUCT_KEYS));
         VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)], /*keepSelectedNodes=*/0);

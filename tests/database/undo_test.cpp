@@ -163,7 +163,7 @@ struct Undo : SavedScene {
     void transform(__VN_Model *model, int branch, int compensate)
     {
         const VN_Vector size = {2, 1, 0.3f}, turn = {1, -0.4f, 0.2f}, position = {-4, 0.1f, 7};
-        const VN_SelectMode mode = branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
+        const VN_SelectMode mode = branch ? VN_WHOLE_BRANCH : VN_ONLY_NODE;
         VN_modelSaveHistoryTransform(nodeOf(model), branch, compensate, VN_TRSFTARGET_MODEL);
         VN_modelSetRotation(model, &turn, mode, compensate);
         VN_modelSetScaling(model, &size, mode, compensate);
@@ -222,7 +222,7 @@ TEST_F(Undo, BringsBackWhatWasThere)
     VN_modelSetState(hand, &one, &turn, &position);
     VN_modelSetState(finger, &size, &turn, &position);
     tag(hand, {1, 2, 5});
-    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*enlist=*/1));
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*makesElement=*/1));
     evaluate();
 
     const std::vector<Edit> edits = {
@@ -240,14 +240,14 @@ TEST_F(Undo, BringsBackWhatWasThere)
              for (__VN_Model *model : {hand, arm}) {
                  VN_modelSaveHistoryTransform(nodeOf(model), VN_SONS_STAY, VN_POINTS_FOLLOW,
                                               VN_TRSFTARGET_MODEL);
-                 VN_modelSetScaling(model, &large, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+                 VN_modelSetScaling(model, &large, VN_ONLY_NODE, VN_POINTS_FOLLOW);
              }
          }},
         {"cut", [&] { VN_modelCut(nodeOf(glove), /*reason=*/nullptr); }},
         {"join",
          [&] {
              VN_modelSaveHistoryParenting(nodeOf(other), nodeOf(thumb), /*cut=*/0);
-             VN_modelCreateParent(nodeOf(thumb), nodeOf(other), VN_LEAVE_FATHER);
+             VN_modelCreateParent(nodeOf(thumb), nodeOf(other), VN_KEEP_SELECTION);
          }},
     };
     expectUndone(edits);
@@ -271,7 +271,7 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
     evaluate();
     expectUndone({{"joined", [&] {
                        VN_modelSaveHistoryParenting(nodeOf(copy), nodeOf(arm), /*cut=*/0);
-                       VN_modelCreateParent(nodeOf(arm), nodeOf(copy), VN_LEAVE_FATHER);
+                       VN_modelCreateParent(nodeOf(arm), nodeOf(copy), VN_KEEP_SELECTION);
                    }}});
 }
 
@@ -291,7 +291,7 @@ TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
         for (__VN_Model *son : sons)
             if (joins) {
                 VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), /*cut=*/0);
-                VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
+                VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_KEEP_SELECTION);
             } else {
                 VN_modelCut(nodeOf(son), /*reason=*/nullptr);
             }
@@ -356,7 +356,7 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     VN_itemSetConstraint(finger, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     vn_modelFitToCurve(rider, track, /*branch=*/0);
     tag(hand, {1, 2, 5});
-    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*enlist=*/1));
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), /*makesElement=*/1));
     vn_clusterAddKey(hand);
     vn_shapeInsertKey(finger, 0.5f);
     vn_shapeInsertKey(hand, 0.5f);
@@ -412,7 +412,7 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
     for (__VN_Model *joint : joints) {
         __VN_Model *solid = show("solid");
         VN_modelAddDefinition(solid, VN_MODELTYPE_MESH, cube());
-        VN_modelCreateParent(nodeOf(joint), nodeOf(solid), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(joint), nodeOf(solid), VN_KEEP_SELECTION);
         solids.push_back(solid);
     }
     const auto giveMatter = [&](const std::vector<__VN_Model *> &models) {
@@ -436,7 +436,7 @@ TEST_F(Undo, BringsBackThePhysicsOfChains)
           [&] {
               ASSERT_EQ(1, VN_dynaPhyPropsValidateParent(joints[1], block));
               VN_modelSaveHistoryParenting(nodeOf(block), nodeOf(joints[1]), /*cut=*/0);
-              VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), VN_LEAVE_FATHER);
+              VN_modelCreateParent(nodeOf(joints[1]), nodeOf(block), VN_KEEP_SELECTION);
               VN_frameCurrent = 5; // where the simulation began
               evaluate();
           }},
@@ -484,7 +484,7 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     const auto moveTo = [&](float height) {
         const VN_Vector position = {0, height, 0};
         VN_modelSaveHistoryTransform(nodeOf(vase), VN_SONS_STAY, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
-        VN_modelSetTranslation(vase, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(vase, &position, VN_ONLY_NODE, VN_POINTS_FOLLOW);
         evaluate();
     };
     moveTo(5);
@@ -570,7 +570,7 @@ TEST_F(Undo, BringsBackTranslationsThatBecameAPath)
 {
     __VN_Model *rider = show("rider");
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(rider), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(rider), VN_ONLY_NODE);
     animate(rider, VN_FCV_MODEL_TRANSLATION_X, 5);
     evaluate();
 
@@ -664,8 +664,8 @@ TEST_F(Undo, KnowsClustersWhereverTheyStand)
 {
     __VN_Model *box = show("box");
     VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
-    kluster *first = VN_klusterAddToList(box, strdup("first"), /*enlist=*/1),
-            *second = VN_klusterAddToList(box, strdup("second"), /*enlist=*/1);
+    kluster *first = VN_klusterAddToList(box, strdup("first"), /*makesElement=*/1),
+            *second = VN_klusterAddToList(box, strdup("second"), /*makesElement=*/1);
     __VN_Elem *elems[] = {vn_elementOf(first), vn_elementOf(second)};
     std::vector<history::RelationEnd> ends;
     for (const __VN_Elem *elem : elems)
@@ -713,7 +713,7 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
 // Two named selections have exchanged their places.
 TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
 {
-    VN_selectGrafnode(list, nodeOf(show("box")), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(show("box")), VN_ONLY_NODE);
     __VN_GrafNode *nodes[2];
     for (const int i : {0, 1}) {
         vn_historyBeginCommand("make");
@@ -738,7 +738,7 @@ TEST_F(Undo, TellsNamedSelectionsOfOneNameApart)
     std::vector<Edit> edits;
     for (const char *scene : {"first", "second"}) {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(show(scene)), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(show(scene)), VN_ONLY_NODE);
         __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
         vn_nselectionSetContent(node, nodesOnly, /*isNew=*/1);
         const int selections = chapter(VN_CHAP_NSELECTIONS);
@@ -756,7 +756,7 @@ TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
     __VN_Model *box = show("box"), *ball = show("ball");
     fcurve *curve = animate(ball, VN_FCV_MODEL_TRANSLATION_X, 9);
     for (__VN_Model *model : {box, ball})
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
     __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
     vn_nselectionSetContent(node, nodesOnly, /*isNew=*/1);
     const int selections = chapter(VN_CHAP_NSELECTIONS), curves = chapter(VN_CHAP_ANIMATION);
@@ -794,7 +794,7 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
                 return icon;
         return nullptr;
     };
-    VN_selectGrafnode(list, node(), VN_SELECT_NODE);
+    VN_selectGrafnode(list, node(), VN_ONLY_NODE);
     const int plain = node()->colour, red = VN_color4 + VN_select7WM;
     const std::function<void()> steps[] = {[&] { node()->colour = red; },
                                            [&] {
@@ -837,7 +837,7 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
     for (__VN_Model *model : {hand, other}) {
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
         tag(model, {1, 2, 5});
-        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*enlist=*/1);
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*makesElement=*/1);
         vn_klusterSetFromTagged(model, tip);
         const int nbKeys = model == hand ? 3 : 2;
         for (int i = 0; i < nbKeys; ++i) {
@@ -896,7 +896,7 @@ TEST_F(Undo, BringsBackDeletedMaterials)
         if (name != std::string("spare"))
             VN_materialAssociate(paints.size() < 3 ? box : ball, paint, /*force=*/1, /*askProjection=*/0,
                                  VN_T2D_UV);
-        vn_dbConvertMaterial2DB(paint);
+        vn_addMaterialElements(paint);
         paints.push_back(paint);
     }
     VN_dbConvertModelMatTxt2DB(box, /*force=*/1, /*hierarchy=*/0);
@@ -1115,7 +1115,7 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
             VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             if (i > 1)
                 VN_modelCreateParent(nodeOf(sceneModels[below(sceneModels.size())]), nodeOf(model),
-                                     VN_LEAVE_FATHER);
+                                     VN_KEEP_SELECTION);
             if (i % 3 == 0)
                 animate(model, VN_FCV_MODEL_ROTATION_X, float(i));
             sceneModels.push_back(model);
@@ -1142,7 +1142,7 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
             case 2:
                 if (!model->father && VN_modelRoot(other) != model) {
                     VN_modelSaveHistoryParenting(nodeOf(model), nodeOf(other), /*cut=*/0);
-                    VN_modelCreateParent(nodeOf(other), nodeOf(model), VN_LEAVE_FATHER);
+                    VN_modelCreateParent(nodeOf(other), nodeOf(model), VN_KEEP_SELECTION);
                 }
                 break;
             default:
@@ -1186,7 +1186,7 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
     VN_itemSetConstraint(follower, VN_GRAF_MODEL, guest, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     const auto choose = [this](__VN_Model *model) { // both scenes have a selection with this name
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
         vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION), nodesOnly,
                                 /*isNew=*/1);
     };
@@ -1210,7 +1210,7 @@ TEST_F(Undo, TakesBackASceneThatWasGet)
 
 TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
 {
-    VN_selectGrafnode(list, nodeOf(show("box")), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(show("box")), VN_ONLY_NODE);
     const Files before = saved();
     __VN_GrafNode *node = nullptr;
     const std::function<void()> steps[] = {[&] {
@@ -1240,7 +1240,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     VN_modelAddDefinition(rail, VN_MODELTYPE_SPLINE, sampleSpline());
     VN_graflistAddData(list, rail, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector high = {0, 7, 0}, low = {1, -170, 2};
-    VN_modelSetTranslation(box, &high, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(box, &high, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     wave_list_struct *wave = vn_waveAllocate();
     vn_waveInitHorizProf(wave);
     vn_waveCreateIconMdl(wave);
@@ -1262,7 +1262,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     };
     const auto ripple = [&] { VN_waveAddMdl(wave, box, /*branch=*/0, /*fromFile=*/0); };
     const auto fit = [&] { vn_modelFitToCurve(box, rail, /*branch=*/0); };
-    expectUndone({{"moved", [&] { VN_modelSetTranslation(box, &low, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+    expectUndone({{"moved", [&] { VN_modelSetTranslation(box, &low, VN_ONLY_NODE, VN_POINTS_FOLLOW); }},
                   {"moved by a curve that is new",
                    [&] {
                        animate(leader, VN_FCV_MODEL_ROTATION_X, 90);
@@ -1377,7 +1377,7 @@ TEST_F(Undo, HasNoStepForWhatOnlyPlays)
     vn_historyEndCommand();
     vn_historyBeginCommand("Simulate");
     VN_frameCurrent = 9;
-    VN_modelSetTranslation(free, &fallen, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(free, &fallen, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     vn_historyEndCommand();
     EXPECT_TRUE(VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(free->trans.y, 0);

@@ -42,7 +42,7 @@ class Clusters : public AnimatedScene
 
     static kluster *addCluster(__VN_Model *model, const char *name, const std::vector<int> &points)
     {
-        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/1);
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*makesElement=*/1);
         tag(model, points);
         EXPECT_EQ(1, vn_klusterSetFromTagged(model, cluster));
         return cluster;
@@ -254,7 +254,7 @@ TEST_F(Clusters, CopiesMoveTheirOwnModel)
     addCluster(model, "tip", {1});
     addKey(MESH, model, 1, 5);
     VN_klusterListAssignToModel(
-        copy, VN_modelklusterListDuplicate(model, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
+        copy, VN_modelklusterListDuplicate(model, /*applyMatrix=*/0, /*makesElement=*/1, /*withAnim=*/1));
     VN_clusterModelUpdate(copy);
     VN_modelCopyOrgDef(copy, copy->data[0]);
     VN_klusterDisposeAll(model);
@@ -288,9 +288,9 @@ TEST_F(Clusters, MergedListsHaveEachNameOnce)
 {
     __VN_Model *a = addGeometry(MESH), *b = addGeometry(MESH);
     for (const char *name : {"arm_", "arm", "cls0"})
-        VN_klusterAddToList(a, strdup(name), /*enlist=*/1);
+        VN_klusterAddToList(a, strdup(name), /*makesElement=*/1);
     for (const char *name : {"arm", "arm__", "leg"})
-        VN_klusterAddToList(b, strdup(name), /*enlist=*/1);
+        VN_klusterAddToList(b, strdup(name), /*makesElement=*/1);
     a->klusters = VN_klusterListMerge(a->klusters, b->klusters);
     b->klusters = nullptr;
     std::string names;

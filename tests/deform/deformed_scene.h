@@ -97,7 +97,7 @@ inline void expectNear(const std::vector<VN_Vector> &a, const std::vector<VN_Vec
 
 // For meshes with flat faces: the stored normals of the corners must be perpendicular to the faces. `tolerance` is for
 // faces that bend a little
-inline void expectNormalsStand(const VN_Mesh *mesh, float tolerance = 1e-3f)
+inline void expectNormalsPerpendicular(const VN_Mesh *mesh, float tolerance = 1e-3f)
 {
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)

@@ -137,7 +137,7 @@ TEST_F(Skin, WeightsBlendWhatTheJointsDo)
     VN_envelopVertWeightUpdate(skin, root, joints[1], 0, /*weight=*/50, VN_WEIGHT_SET, /*reach=*/nullptr);
     VN_envelopVertWeightUpdate(skin, root, joints[1], 1, /*weight=*/40, VN_WEIGHT_SET, /*reach=*/nullptr);
     recordOf(joints[2], 1)->weight = 100;
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     joints[1]->vrot.z = pi / 2;
     turn(joints[2], {0, 0, pi / 2});
     expectNear({1.25f, 0.25f, 0}, point(0), "half way between (1.5, 0) and (1, 0.5)");
@@ -237,11 +237,11 @@ TEST_F(Skin, TheScalingOfAJointBeginsGradually)
 TEST_F(Skin, AMuscleSwellsOnTheInnerSideAsTheJointBends)
 {
     bind({{0.5f, 0.2f, 0}, {0.5f, -0.2f, 0}, {0.5f, 0, 0.2f}});
-    envdefcrv &inner = joints[0]->envInfo->crvA;
-    envdefcrv &outer = joints[0]->envInfo->crvB;
+    envdefcrv &inner = joints[0]->envInfo->innerSwelling;
+    envdefcrv &outer = joints[0]->envInfo->outerSwelling;
     inner.mode = outer.mode = 2;
-    inner.prm3 = 0.5f;
-    outer.prm3 = 0.25f;
+    inner.swellAmplitude = 0.5f;
+    outer.swellAmplitude = 0.25f;
     turn(joints[1], {});
     expectNear({0.5f, 0.2f, 0}, point(0), "straight");
 
@@ -255,8 +255,8 @@ TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
 {
     bind({{0.9f, 0.1f, 0}, {1.5f, 0.1f, 0}, {2.4f, 0, 0}}, VN_ASSMTHD_WEIGHTED);
     joints[0]->envInfo->areaLimit = joints[1]->envInfo->areaLimit = 0.3f;
-    joints[0]->envInfo->crvA.mode = VN_SWELLING_COSINE;
-    joints[0]->envInfo->crvA.prm3 = 0.5f;
+    joints[0]->envInfo->innerSwelling.mode = VN_SWELLING_COSINE;
+    joints[0]->envInfo->innerSwelling.swellAmplitude = 0.5f;
     turn(joints[1], {0, 0, 1});
 
     auto *mesh = static_cast<VN_Mesh *>(skin->definition);

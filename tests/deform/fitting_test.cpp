@@ -75,7 +75,7 @@ TEST_F(Fittings, BendAModelAlongACurve)
         SCOPED_TRACE(type);
         __VN_Model *curve = add("curve", type, geometry), *model = add("pole", VN_MODELTYPE_MESH, pole(50));
         const VN_Vector offset = {0, 0, 7};
-        VN_modelSetTranslation(curve, &offset, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(curve, &offset, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         bendAlong(model, curve);
 
         VN_Vector before = {};
@@ -88,7 +88,7 @@ TEST_F(Fittings, BendAModelAlongACurve)
         const std::vector<VN_Vector> points = pointsOf(model);
         for (size_t i = 8; i < points.size(); ++i)
             ASSERT_NEAR(50.0 / 400, length(points[i] - points[i - 8]), 0.01) << i;
-        expectNormalsStand(static_cast<VN_Mesh *>(model->definition), 0.5f);
+        expectNormalsPerpendicular(static_cast<VN_Mesh *>(model->definition), 0.5f);
     }
 }
 
@@ -170,7 +170,7 @@ TEST_F(Fittings, LayAModelOverASurface)
             point = {20 * (point.x + 0.5f), 10 * (point.z + 0.5f), 3 - point.y};
         VN_modelUpdateDependency(model, nullptr);
         expectNear(pointsOf(model), expected);
-        expectNormalsStand(static_cast<VN_Mesh *>(model->definition));
+        expectNormalsPerpendicular(static_cast<VN_Mesh *>(model->definition));
 
         VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), VN_SONS_STAY,
                                      VN_POINTS_FOLLOW, VN_TRSFTARGET_SURFACE_DEFORM);
@@ -313,7 +313,7 @@ TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
                 if (twoShapes)
                     VN_modelAddDefinition(son, VN_MODELTYPE_MESH, octahedron(0.5, 3));
                 const VN_Vector beside = {0.5f, 0, 0.5f};
-                VN_modelSetTranslation(son, &beside, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+                VN_modelSetTranslation(son, &beside, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
                 putIntoLattice(son, false);
                 bendAlong(son, curve);
                 if (latticeAbove)
@@ -350,7 +350,7 @@ TEST_F(Fittings, ACopiedBranchBendsAlongItsOwnCurve)
     VN_modelCopyFromSetup(father, copy);
     models.push_back(copy);
     const VN_Vector away = {7, 0, 2};
-    VN_modelSetTranslation(copy, &away, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(copy, &away, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     at(1);
     std::vector<VN_Vector> moved = worldPoints(father);
     for (VN_Vector &point : moved)

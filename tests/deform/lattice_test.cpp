@@ -105,7 +105,7 @@ TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
             VN_latticeDispose(&lattice);
         }
     }
-    expectNormalsStand(static_cast<VN_Mesh *>(geometries[0].second));
+    expectNormalsPerpendicular(static_cast<VN_Mesh *>(geometries[0].second));
 }
 
 // A layer of the grid is moved. Where an axis is smooth, the points in the layer follow by two thirds.
@@ -157,7 +157,7 @@ TEST_F(Lattices, TurnEachNormalOnce)
     for (int i = 0; i < 2 * 3 * 4; ++i)
         lattice->points[i] = through(turn, lattice->points[i]);
     VN_latticeTransform(lattice, VN_MODELTYPE_MESH, mesh, mesh);
-    expectNormalsStand(mesh);
+    expectNormalsPerpendicular(mesh);
     VN_latticeDispose(&lattice);
     VN_meshDispose(&mesh);
 }

@@ -141,7 +141,7 @@ TEST_F(MetaballEngine, GroupsBlendUnlessTheyAreLinked)
 
     EXPECT_EQ(VCAddToGroup(third, groupOf(right)), VC_DONE);
     EXPECT_EQ(VCUnBlendGroups(groupOf(left), groupOf(right)), VC_DONE);
-    EXPECT_EQ(VCUnBlendGroups(groupOf(right), groupOf(left)), VC_LINKED_ALREADY);
+    EXPECT_EQ(VCUnBlendGroups(groupOf(right), groupOf(left)), VC_UNBLENDED_ALREADY);
     build();
     expectClosed();
     const double apart = volume();
@@ -194,14 +194,15 @@ TEST_F(MetaballEngine, IdsAndGroupsAreUsedAgain)
     EXPECT_EQ(VCAddToGroup(ids[1], groupOf(ids[2])), VC_GROUPED);
     EXPECT_EQ(VCUnBlendGroups(groupOf(ids[2]), groupOf(ids[0])), VC_DONE);
 
-    // The group stays while it has another member. With its last member it is deleted, and so is its link.
+    // The group stays while it has another member. It is deleted with its last member: a new group with its number
+    // blends again.
     EXPECT_EQ(VCDeletePrim(ids[1]), VC_DONE);
     const int group = groupOf(ids[0]);
     EXPECT_EQ(VCRemoveFromGroup(ids[0], group), VC_ONLY_MEMBER);
     EXPECT_EQ(VCDeletePrim(ids[0]), VC_DONE);
     EXPECT_EQ(add(0), ids[0]);
     EXPECT_EQ(groupOf(ids[0]), group);
-    EXPECT_EQ(VCBlendGroups(group, groupOf(ids[2])), VC_NOT_LINKED);
+    EXPECT_EQ(VCBlendGroups(group, groupOf(ids[2])), VC_BLENDED_ALREADY);
 
     int count;
     const int32_t *list;

@@ -55,7 +55,7 @@ TEST(MetaballText, ReadsWhatItHasWritten)
     VCInfoPrim(2, &type, &last);
     EXPECT_EQ(first, last);
     VCInfoPrim(1, &type, &last);
-    EXPECT_EQ(VCUnBlendGroups(first, last), VC_LINKED_ALREADY);
+    EXPECT_EQ(VCUnBlendGroups(first, last), VC_UNBLENDED_ALREADY);
     VCReInit();
 }
 
@@ -68,8 +68,8 @@ TEST(MetaballText, ReadsOlderFilesAndRefusesDamagedOnes)
         std::string text;
         int status;
     } cases[] = {
-        {"a link by blobs", blobs + "begin_edge 1\n0 1\n", VC_DONE},
-        {"a link by groups", blobs + "begin_group 2 1 0 1 1 begin_edge 1 g0 G1", VC_DONE},
+        {"an unblended pair of blobs", blobs + "begin_edge 1\n0 1\n", VC_DONE},
+        {"an unblended pair of groups", blobs + "begin_group 2 1 0 1 1 begin_edge 1 g0 G1", VC_DONE},
         {"a blob that isn't there", blobs + "begin_group 1  2 0 7", VC_NO_PRIMITIVE},
         {"a group that isn't there", blobs + "begin_edge 1 G0 G1", VC_NO_GROUP},
         {"the end within the groups", blobs + "begin_group 1000000000", VC_BAD_FILE},

@@ -29,7 +29,7 @@ class Renumbered : public testing::Test
 
     kluster *addCluster(const char *name, const std::vector<int> &points)
     {
-        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/0);
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*makesElement=*/0);
         fill(cluster, points);
         return cluster;
     }

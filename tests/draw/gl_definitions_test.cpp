@@ -146,7 +146,7 @@ TEST_F(GlDefinitions, AHiddenLightDoesNotShine)
     VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
     const auto shining = [&] { return number("lmdef", [&] { VN_lightDefineAll(dict, &props); }); };
     const int both = shining();
-    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_ONLY_NODE);
     VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     EXPECT_EQ(both - 1, shining()) << "though its interest is still visible";
     VN_unhideGlAll(list);

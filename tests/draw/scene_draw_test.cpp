@@ -165,7 +165,7 @@ TEST_F(SceneDraw, OfSurfacesInOnePlaceTheSmallerIsSeen)
 {
     __VN_Model *label = square("label", reds), *wall = square("wall", greens, -1),
                *instance = place(VN_modelAllocate("instance"), nullptr, 1);
-    VN_modelCreateParent(nodeOf(wall), nodeOf(label), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(wall), nodeOf(label), VN_KEEP_SELECTION);
     std::erase(models, label);
     instance->role = VN_ALGO_INSTANCE;
     VN_instSetRelation(instance, wall);
@@ -441,7 +441,7 @@ TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
 TEST_F(SceneDraw, InstancesOfWhatWasPutAwayStayWhole)
 {
     __VN_Model *master = square("master", reds, -1), *cover = square("cover", greens, -1, 1);
-    VN_modelCreateParent(nodeOf(master), nodeOf(cover), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(master), nodeOf(cover), VN_KEEP_SELECTION);
     std::erase(models, cover);
     __VN_Model *instance = place(VN_modelAllocate("instance"), nullptr, 1);
     instance->role = VN_ALGO_INSTANCE;
@@ -783,7 +783,7 @@ TEST_F(SceneDraw, ManySurfacesAreMadeAsOneByOne)
             }
         return rows;
     };
-    ASSERT_EQ(VN_DRAW_DONE, vn_modelGlistsAhead(models, &props));
+    ASSERT_EQ(VN_DRAW_DONE, vn_makeGlistsAhead(models, &props));
     const std::vector<std::string> together = shown();
     for (__VN_Model *model : models) {
         VN_removeTriangle(model, /*recurse=*/0);

@@ -99,7 +99,7 @@ TEST_F(SplineView, ShowsOnlyWhatHasMoved)
         gl::cpack(BLACK);
         gl::clear();
         gl::cpack(WHITE);
-        const SplinePtr spline = makeRing(c.type, false);
+        const SplinePtr spline = makeRing(c.type, /*closed=*/false);
         for (const int key : c.marked)
             spline->keys[key].flags |= VN_POINT_MODIFIED;
         show([&] { VN_splineDrawModif(spline.get()); });

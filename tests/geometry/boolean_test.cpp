@@ -98,7 +98,7 @@ static void place(VN_Mesh *mesh, const std::function<VN_Vector(VN_Vector)> &wher
 {
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = where(mesh->vertices[i].position);
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     VN_meshUpdate(mesh);
 }
 
@@ -524,7 +524,7 @@ TEST(Boolean, AFaultOfTheResultIsToldOnce)
         cutter(VN_meshCube({0.4f, 0.4f, 0.4f}, {-0.3f, -0.3f, -0.3f})),
         block = gather(
             *cube, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0, 1}, {1, 0, 1}, {0, 1, 1}, {1, 1, 1}});
-    vn_meshUnlink(block.get());
+    vn_meshFreeLinks(block.get());
     testing::internal::CaptureStderr();
     const Result result = compute(VN_BOOLEAN_DIFFERENCE, block.get(), cutter.get());
     const std::string messages = testing::internal::GetCapturedStderr();

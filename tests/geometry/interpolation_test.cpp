@@ -37,11 +37,11 @@ TEST(Interpolation, CurvesPassThroughTheirPointsAtTheirParameters)
 
         const vn_Interpolation interpolation(spans, closed);
         const std::vector<double> knots = knotsFor(spans, closed);
-        ASSERT_EQ(interpolation.controls(), closed ? count : count + 2);
+        ASSERT_EQ(interpolation.nbControls(), closed ? count : count + 2);
         // A cubic curve needs four control points, even if it is closed.
-        if (interpolation.controls() < 4)
+        if (interpolation.nbControls() < 4)
             continue;
-        CurvePtr curve = makeCurve({4, interpolation.controls(), closed, knots});
+        CurvePtr curve = makeCurve({4, interpolation.nbControls(), closed, knots});
         interpolation.solve(points.data(), curve->points);
         for (int i = 0; i < count; ++i)
             expectNear(textbookValue(*curve, knots[closed ? i + 1 : i + 2]),

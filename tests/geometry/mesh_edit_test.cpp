@@ -254,7 +254,7 @@ TEST(MeshLists, GroupsOfTheSelectionShareAFrame)
     }
     EXPECT_FALSE(node);
     EXPECT_EQ(VN_meshCntList(&mesh->vertexList), 10);
-    EXPECT_EQ(VN_meshCntList(&VN_meshFindList(&mesh->vertexList, &mesh->vertices[3])->list1), 2);
+    EXPECT_EQ(VN_meshCntList(&VN_meshFindList(&mesh->vertexList, &mesh->vertices[3])->vertexPolygons), 2);
 
     // A frame that a tool has moved is kept in copies, but not when the lists are made anew.
     mesh->polygonList->frame[3][0] = 100;
@@ -289,11 +289,11 @@ TEST(MeshCorners, EachGivenNormalCounts)
 {
     MeshPtr mesh = makeBox();
     VN_meshUpdate(mesh.get());
-    std::set<uint64_t> digests = {vn_meshGivenNormals(mesh.get(), 0, 8)};
+    std::set<uint64_t> digests = {vn_givenNormalsDigest(mesh.get(), 0, 8)};
     for (const VN_Vector &normal : {VN_Vector{0.6f, 0.8f, 0}, {0.8f, 0.6f, 0}})
         for (const int polygon : {0, 3}) {
             mesh->polygons[polygon].nodes[1].normal = normal;
-            digests.insert(vn_meshGivenNormals(mesh.get(), 0, 8));
+            digests.insert(vn_givenNormalsDigest(mesh.get(), 0, 8));
         }
     EXPECT_EQ(digests.size(), 5u);
 }

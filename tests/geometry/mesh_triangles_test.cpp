@@ -142,7 +142,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
              const VN_Node *other = mesh->polygons[8].nodes;
              for (int k = 0; k < 4; ++k)
                  mesh->polygons[7].nodes[k].vertex = other[k].vertex;
-             vn_meshUnlink(mesh);
+             vn_meshFreeLinks(mesh);
              VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
          },
          false, "two polygons at one place"},
@@ -168,7 +168,7 @@ TEST(MeshTriangles, AreTheSameWithoutEdges)
             const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
             stored.push_back({edge.vertex1, edge.vertex2, edge.flags});
         }
-        vn_meshUnlink(mesh.get());
+        vn_meshFreeLinks(mesh.get());
         vn_meshLinkAsStored(mesh.get(), stored, /*canWait=*/true);
         const Rendered rendered(mesh);
         EXPECT_EQ(isSmooth, mesh->edges == nullptr) << what;
@@ -204,7 +204,7 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
         const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
         stored.push_back({edge.vertex1, edge.vertex2, uint16_t(edge.flags | VN_EDGE_MODIFIED)});
     }
-    vn_meshUnlink(mesh.get());
+    vn_meshFreeLinks(mesh.get());
     vn_meshLinkAsStored(mesh.get(), stored, /*canWait=*/true);
 
     int nbVertices = 0, nbTriangles = 0;
@@ -216,10 +216,10 @@ TEST(MeshTriangles, NormalsThatWaitComeWithEdgesThatWait)
     ASSERT_FALSE(mesh->edges);
     ASSERT_TRUE(mesh->made);
 
-    vn_meshHoldNormals(mesh.get());
+    vn_meshPostponeNormals(mesh.get());
     VN_meshComputesVertexNormal(mesh.get(), VN_MESH_ALL);
     VN_standaloneRenderer = 1;
-    vn_meshReleaseNormals(mesh.get());
+    vn_meshResumeNormals(mesh.get());
     VN_standaloneRenderer = 0;
     vn_meshNeedCornerNormals(mesh.get());
     for (int i = 0; i < mesh->nbPolygons; ++i)

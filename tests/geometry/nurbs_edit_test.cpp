@@ -176,7 +176,7 @@ static VN_Dvector placeOfHole(const VN_NurbsSrf *srf)
 }
 
 // The signed area of the hole. The loop must not change its direction, seen from the side of the normal.
-static double turn(const VN_NurbsSrf *srf)
+static double signedArea(const VN_NurbsSrf *srf)
 {
     const __VN_NurbsCrv *loop = srf->trims[0]->curves[0];
     double area = 0;
@@ -201,7 +201,7 @@ TEST(NurbsReverse, HolesStayWhereTheyAre)
                 const PointMap moved(srf->noPoints);
                 VN_nurbsSrfInverse(srf.get(), directions & 1, directions & 2);
                 expectNear(placeOfHole(srf.get()), position, 1e-9);
-                EXPECT_GT(turn(srf.get()) * turn(before.get()), 0);
+                EXPECT_GT(signedArea(srf.get()) * signedArea(before.get()), 0);
                 for (int i = 0; i < srf->noPoints; ++i)
                     EXPECT_TRUE(
                         samePoint(srf->points[moved.map[i] < 0 ? i : moved.map[i]], before->points[i]));

@@ -58,7 +58,7 @@ TEST_F(Detail, SurfacesUseEveryPixelOfTheDisplay)
     drawScene();
     EXPECT_FALSE(expected.pixels == displayed().pixels) << "a window that didn't ask shows larger ones";
     openScreen(2);
-    everypixel();
+    finepixels();
     drawScene();
     EXPECT_TRUE(expected.pixels == displayed().pixels);
 
@@ -93,7 +93,7 @@ TEST_F(Detail, FlatFiguresKeepTheirPixels)
     draw();
     const Image expected = displayed(), coarse = image(0);
     openScreen(2);
-    everypixel();
+    finepixels();
     draw();
     EXPECT_TRUE(expected.pixels == displayed().pixels);
     EXPECT_TRUE(coarse.pixels == image(0).pixels);
@@ -115,7 +115,7 @@ TEST_F(Detail, LinesUseEveryPixelWhereAllAreToDoSo)
     const std::array<float, 3> ends[] = {{1, 2, 0}, {18, 9, 0}, {4, 17, 0}};
     const auto draw = [&](FineLines lines, size_t length) {
         openScreen(2);
-        everypixel(lines);
+        finepixels(lines);
         frontbuffer(1);
         cpack(0xff00ffff);
         std::vector<int32_t> course(length);
@@ -134,7 +134,7 @@ TEST_F(Detail, PicturesAreWrittenInPixelsOfTheDisplay)
 {
     openScreen(2);
     frontbuffer(1);
-    everypixel();
+    finepixels();
     const uint32_t block[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff};
     finewrite(5, 7, 6, 8, block);
     const int above = open(3, 4, 10, 10); // covers half of the upper row

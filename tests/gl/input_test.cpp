@@ -193,7 +193,7 @@ TEST_F(Input, AWindowIsMovedByItsTitle)
 
 // ---- Picking ----
 
-static void namedLine(short name, int y)
+static void drawNamedLine(short name, int y)
 {
     loadname(name);
     bgnline();
@@ -213,9 +213,9 @@ TEST_F(Input, PicksWhatTouchesTheRegionRoundThePointer)
         short buffer[8] = {};
         initnames();
         pick(buffer, size);
-        namedLine(1, 19);
-        namedLine(2, 12);
-        namedLine(3, 10);
+        drawNamedLine(1, 19);
+        drawNamedLine(2, 12);
+        drawNamedLine(3, 10);
         EXPECT_EQ(size == 8 ? 2 : -1, endpick(buffer));
         EXPECT_EQ((std::vector<short>{1, 2, short(size == 8), short(size == 8 ? 3 : 0), 0}),
                   std::vector<short>(buffer, buffer + 5));

@@ -17,7 +17,7 @@ using namespace gl;
 // a pattern, a pop-up menu. It must look the same with and without a display. If LUMACAST_PICTURES names a folder, the
 // picture is written there, so that a person can look at it.
 
-static void sphere(float x, float y, float radius, bool wire)
+static void drawSphere(float x, float y, float radius, bool wire)
 {
     for (int ring = 0; ring < 12; ring++) {
         wire ? bgnline() : bgntmesh();
@@ -45,7 +45,7 @@ static void drawWireView()
     translate(0, 0, -4);
     rot(20, 'x');
     color(3);
-    sphere(0, 0, 1, true);
+    drawSphere(0, 0, 1, /*wire=*/true);
     color(2);
     setlinestyle(1);
     for (int i = -4; i <= 4; i++) {
@@ -81,7 +81,7 @@ static void drawShadedView()
     lmbind(LIGHT0, 1);
     lmbind(LMODEL, 1);
     lmbind(MATERIAL, 1);
-    sphere(-0.5f, 0.3f, 0.7f, false);
+    drawSphere(-0.5f, 0.3f, 0.7f, /*wire=*/false);
 
     uint32_t checks[64];
     for (uint32_t i = 0; i < 64; i++)
@@ -89,7 +89,7 @@ static void drawShadedView()
     texdef2d(1, 4, 8, 8, checks, 0, nullptr);
     texbind(0, 1);
     lmbind(MATERIAL, 2);
-    sphere(0.5f, -0.4f, 0.7f, false);
+    drawSphere(0.5f, -0.4f, 0.7f, /*wire=*/false);
     texbind(0, 0);
     linesmooth(SML_ON);
     blendfunction(BF_SA, BF_MSA);

@@ -36,7 +36,7 @@ static void run(vn_Chain &chain, double seconds, VN_Dvector pull)
             body.force = pull * body.mass;
             body.torque = cross(body.turn * body.centre, body.force);
         }
-        vn_chainArticulate(chain, step);
+        vn_chainPrepareStep(chain, step);
         vn_chainAccelerate(chain, step);
         vn_chainMove(chain, step);
     }
@@ -64,7 +64,7 @@ TEST(Articulated, AChainThatWhipsKeepsItsEnergy)
 
     // Friction takes all energy, and even very large friction never reverses a motion.
     for (const double share : {5.0, 1e6}) {
-        vn_chainBrake(
+        vn_chainSetFriction(
             chain,
             {{share, share, share}, {share, share, share}, {share, share, share}, {share, share, share}});
         const double moving = energyOf(chain);
@@ -117,7 +117,7 @@ TEST(Articulated, AnImpulseGivesAPointTheSpeedThatWasForetold)
         chain.bodies[i].position = {4.0 * i, 0, 0};
     }
     chain.locked[0] = true;
-    vn_chainArticulate(chain, step);
+    vn_chainPrepareStep(chain, step);
 
     const VN_Dvector point = {10, 1, 0.5}, wanted = {1, -2, 3};
     vn_chainPush(chain, 2, point, inverse(vn_chainResponse(chain, 2, point)) * wanted);

@@ -51,7 +51,7 @@ class Chain
     void bend(const std::vector<VN_Vector> &angles)
     {
         for (size_t i = 0; i < count(); ++i)
-            VN_modelSafeSetRotation(joint(i), &angles[i], VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0);
+            VN_modelSafeSetRotation(joint(i), &angles[i], VN_IN_FATHER, VN_WHOLE_BRANCH, /*centre=*/0);
         VN_modelUpdateSonState(/*father=*/nullptr, root(), VN_WITH_SUBTREE);
     }
 

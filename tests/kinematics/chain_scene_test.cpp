@@ -84,7 +84,7 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     ASSERT_NE(nullptr, end);
     __VN_Model *foot = VN_modelAllocate("foot"); // a son of the effector, which must stay with it
     __VN_GrafNode *footNode = VN_graflistAddData(list, foot, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    VN_modelCreateParent(VN_findGlData(list, end, VN_GRAF_MODEL), footNode, VN_LEAVE_FATHER);
+    VN_modelCreateParent(VN_findGlData(list, end, VN_GRAF_MODEL), footNode, VN_KEEP_SELECTION);
     __VN_Model *last = VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {0, 0, 1}, -2, VN_IKCNS_NONE);
     ASSERT_NE(nullptr, last);
 
@@ -334,7 +334,7 @@ TEST_F(ChainScene, ChainsMayHangOnChains)
         __VN_Model *first = addChain(3, 0.6f), *second = addChain(3, 0.6f);
         __VN_Model *spine = armFirst ? second : first, *arm = armFirst ? first : second;
         VN_modelCreateParent(VN_findGlData(list, spine, VN_GRAF_MODEL),
-                             VN_findGlData(list, VN_skeChainRoot(arm), VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, VN_skeChainRoot(arm), VN_GRAF_MODEL), VN_KEEP_SELECTION);
         std::erase(models, VN_skeChainRoot(arm));
         animateGoal(spine, {1, 5, 0}, {-3, 2, 0});
         animateGoal(arm, {4, 4, 1}, {0, 3, 2});
@@ -406,7 +406,7 @@ TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
         if (i % 3 == 1) {
             __VN_Model *root = VN_skeChainRoot(ends[i]);
             VN_modelCreateParent(VN_findGlData(list, ends[i - 1], VN_GRAF_MODEL),
-                                 VN_findGlData(list, root, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                                 VN_findGlData(list, root, VN_GRAF_MODEL), VN_KEEP_SELECTION);
             std::erase(models, root);
         }
         if (i % 3 == 2)
@@ -569,7 +569,7 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
 
     // In a scaled chain, the envelope gets the scaling of its joint.
     const VN_Vector size = {-3, 3, 3};
-    VN_modelSetScaling(root, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(root, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     __VN_Model *envelope = vn_skeAutoEnvelope(root, /*profile=*/nullptr, /*spansPerJoint=*/4, /*cap1=*/0,
                                               /*cap2=*/0, /*nurbs=*/0);
     VN_modelCreateParentship(root->son, envelope);
@@ -580,7 +580,7 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     __VN_Model *curve = addModel("curve");
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, VN_splineCircle(VN_SPLINETYPE_BSPLINE, 0.4f, 12));
     const VN_Vector oval = {3, 1.5f, 1};
-    VN_modelSetScaling(curve, &oval, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(curve, &oval, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     envelope = vn_skeAutoEnvelope(root, curve, /*spansPerJoint=*/4, /*cap1=*/0, /*cap2=*/0, /*nurbs=*/0);
     VN_modelCreateParentship(root->son, envelope);
     VN_modelComputeBounding(envelope);
@@ -744,14 +744,14 @@ TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
     const VN_Vector goal = {2, 3, 1}, bend = {0, 0, 0.2f};
     select(ball, VN_SELECTED_NODE);
     ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
-    VN_modelSetTranslation(ball, &goal, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(ball, &goal, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, /*time=*/0, &goal);
     EXPECT_LE(length(effector->gtrs - goal), 0.01f);
 
     select(ball, VN_SELECTED_NOT);
     select(joint, VN_SELECTED_NODE);
     VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
-    VN_modelSetRotation(joint, &bend, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(joint, &bend, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     const VN_Vector turned = effector->gtrs;
     VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, /*time=*/0, &bend);
     EXPECT_EQ(0, length(effector->gtrs - turned));
@@ -775,11 +775,11 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     float turn[4][4];
     VN_matrixXyzRotation(&angles, turn);
     const std::function<void()> changes[] = {
-        [&] { VN_modelSafeSetTranslation(root, &position, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0); },
-        [&] { VN_modelSafeSetRotation(root, &angles, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0); },
-        [&] { VN_modelSafeSetScaling(root, &twice, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0); },
+        [&] { VN_modelSafeSetTranslation(root, &position, VN_IN_FATHER, VN_WHOLE_BRANCH, /*centre=*/0); },
+        [&] { VN_modelSafeSetRotation(root, &angles, VN_IN_FATHER, VN_WHOLE_BRANCH, /*centre=*/0); },
+        [&] { VN_modelSafeSetScaling(root, &twice, VN_IN_FATHER, VN_WHOLE_BRANCH, /*centre=*/0); },
         [&] {
-            VN_modelSafeTransformationMatrix(root, turn, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0,
+            VN_modelSafeTransformationMatrix(root, turn, VN_IN_FATHER, VN_WHOLE_BRANCH, /*centre=*/0,
                                              VN_CHANGE_PLACEMENT);
         }};
     for (const auto &change : changes) {

@@ -54,7 +54,7 @@ struct ClassicScaling : testing::Test {
     }
     void scaleFatherAlone(VN_Vector scaling)
     {
-        VN_modelSetScaling(father, &scaling, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(father, &scaling, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     }
 
     // The cosine of the angle between the son's Y and Z axes, in its father's space
@@ -128,7 +128,7 @@ TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
         std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
 
         const VN_Vector turn = {0, 0, 0};
-        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(father, &turn, VN_ONLY_NODE, VN_POINTS_FOLLOW);
         scaleFatherAlone({1, 3, 0.5f});
         EXPECT_LE(difference(before, son->gmat), 0.0001f);
         VN_modelUpdateSonState(/*father=*/nullptr, father, VN_WITH_SUBTREE);
@@ -138,7 +138,7 @@ TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
         const float formerShear = shear();
         EXPECT_GT(std::fabs(formerShear), 0.1f);
         const VN_Vector turned = son->vrot + VN_Vector{0, 0, 1};
-        VN_modelSetRotation(son, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(son, &turned, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_NEAR(formerShear, shear(), 0.0001f);
     }
 }
@@ -179,8 +179,8 @@ TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     __VN_Model *father = addModel("father"), *son = addModel("son", father);
     const VN_Vector turn = {0.4f, -0.3f, 0.8f}, position = {1, 2, 3}, size = {1, 3, 0.5f};
-    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetTranslation(son, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(son, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     float before[4][4];
     std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
 
@@ -188,7 +188,7 @@ TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
     for (const int keyFrame : {10, 20}) {
         VN_frameCurrent = keyFrame;
         if (keyFrame == 20)
-            VN_modelSetScaling(father, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+            VN_modelSetScaling(father, &size, VN_ONLY_NODE, VN_POINTS_FOLLOW);
         for (__VN_Model *model : {father, son})
             for (const int attribute :
                  {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})

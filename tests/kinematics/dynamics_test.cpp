@@ -136,9 +136,9 @@ TEST_F(Dynamics, BodiesInAGroupWeighThemselvesAlone)
     __VN_Model *bodies[] = {body(cube("body", {2, 2, 2}, {})), body(cube("body", {2, 2, 2}, {5, 0, 0})),
                             body(cube("body", {2, 2, 2}, {9, 0, 0}))};
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    VN_modelCreateParent(nodeOf(inner), nodeOf(bodies[2]), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(inner), nodeOf(bodies[2]), VN_KEEP_SELECTION);
     for (__VN_Model *each : {bodies[0], bodies[1], part, inner})
-        VN_modelCreateParent(nodeOf(group), nodeOf(each), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(group), nodeOf(each), VN_KEEP_SELECTION);
     for (__VN_Model *each : bodies)
         VN_dynachnGeometryUpdate(each);
     EXPECT_FLOAT_EQ(8, bodies[0]->chnVars->mass);

@@ -393,14 +393,14 @@ TEST(InverseKinematics, PreferredAnglesStayBent)
         float given, kept;
     } bends[] = {{0, 0.05f}, {-0.01f, -0.05f}, {0.5f, 0.5f}};
     for (const auto &bend : bends) {
-        EXPECT_EQ(1, VN_invKinResetPrefAngle(planar.joint(0), VN_GROUPTYPE_ALL, {1, 2, bend.given}));
+        EXPECT_EQ(1, VN_invKinResetPrefAngle(planar.joint(0), VN_ALL_AXES, {1, 2, bend.given}));
         EXPECT_EQ(bend.kept, planar.joint(0)->invKin->prot.z);
     }
     EXPECT_EQ(0, planar.joint(0)->invKin->prot.y);
-    VN_invKinResetPrefAngle(spatial.joint(0), VN_GROUPTYPE_Y, {1, 2, 3});
+    VN_invKinResetPrefAngle(spatial.joint(0), VN_ONLY_Y, {1, 2, 3});
     EXPECT_EQ(2, spatial.joint(0)->invKin->prot.y);
     EXPECT_EQ(0, spatial.joint(0)->invKin->prot.x);
-    EXPECT_EQ(0, VN_invKinResetPrefAngle(planar.root(), VN_GROUPTYPE_ALL, {}));
+    EXPECT_EQ(0, VN_invKinResetPrefAngle(planar.root(), VN_ALL_AXES, {}));
 }
 
 TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)

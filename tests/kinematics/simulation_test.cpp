@@ -832,7 +832,7 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
     for (int i = 0; i < 10; ++i)
         boxes.push_back(body(cube("box", {2, 2, 2}, positionOf(i))));
     for (int i = 5; i < 10; ++i)
-        VN_modelCreateParent(nodeOf(group), nodeOf(boxes[size_t(i)]), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(group), nodeOf(boxes[size_t(i)]), VN_KEEP_SELECTION);
     heap(boxes, ground, VN_OBSTACLE_PLANE);
 
     simulate(90);
@@ -924,8 +924,8 @@ TEST_F(Simulation, DominoesFallInARow)
             slabs.back()->phyProps->mu_k = friction / 3;
         }
         const VN_Vector pull = {1, -gravity * unit, 1};
-        VN_modelSetScaling(VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0), &pull,
-                           VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, /*select=*/0), &pull, VN_WHOLE_BRANCH,
+                           VN_POINTS_FOLLOW);
         __VN_Model *hit = ball("ball", unit, VN_Vector{-6, 7, 0} * unit);
         approach(hit, VN_FCV_MODEL_TRANSLATION_X, -2.5f * unit, 60 * unit);
         std::vector<__VN_Model *> all = slabs;
@@ -1534,7 +1534,7 @@ TEST_F(Simulation, AChainThatHangsFromAJointSwingsToo)
                *cuff = cube("cuff", {1, 1, 1}, {6, 0, 0});
     for (__VN_Model *part : {hand, cuff})
         VN_modelCreateParent(VN_findGlData(list, arm->son->son, VN_GRAF_MODEL),
-                             VN_findGlData(list, part, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, part, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     ASSERT_EQ(1, vn_dynaConfigurationCheck(cuff));
     while (end->son)
         end = end->son;
@@ -1817,7 +1817,7 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     at(-2);
     VN_frameCurrent = 3;
     const VN_Vector higher = {1, 20, -3};
-    VN_modelSetTranslation(box, &higher, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(box, &higher, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     vn_simulateSegmentLaunch(/*fromStart=*/1);
     EXPECT_EQ(std::tuple(30, false, heightAt(11)), end());
     at(0);
@@ -1925,7 +1925,7 @@ TEST_F(Simulation, AKeySetByHandAtALaterFrameLeavesTheStart)
     VN_frameCurrent = 25;
     VN_savekeyModel(box, VN_FCV_MODEL_ROTATION_Y, 90, /*link=*/0);
     const VN_Vector aside = {8, box->gtrs.y, 0};
-    VN_modelSetTranslation(box, &aside, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(box, &aside, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     for (int axis = 0; axis < 3; ++axis)
         VN_savekeyModel(box, VN_FCV_MODEL_TRANSLATION_X + axis, (&aside.x)[axis], /*link=*/0);
 

@@ -226,9 +226,9 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
 
     // Moving a model below the deformer changes its deformed shape; moving the deformer itself doesn't.
     const VN_Vector there = {11, 0, 0};
-    VN_modelSetTranslation(son, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(son, &there, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_EQ(positionOf(grandson->definition), 33);
-    VN_modelSetTranslation(root, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(root, &there, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_EQ(positionOf(grandson->definition), 33);
 
     bend.active = 0;
@@ -265,8 +265,8 @@ TEST_F(Copies, TheCentreMovesUnderTheGeometry)
 {
     __VN_Model *curve = model(spline({1}));
     const VN_Vector there = {5, 0, 0}, twice = {2, 2, 2};
-    VN_modelSetTranslation(curve, &there, VN_SELECT_BRANCH, VN_POINTS_STAY);
-    VN_modelSetScaling(curve, &twice, VN_SELECT_BRANCH, VN_POINTS_STAY);
+    VN_modelSetTranslation(curve, &there, VN_WHOLE_BRANCH, VN_POINTS_STAY);
+    VN_modelSetScaling(curve, &twice, VN_WHOLE_BRANCH, VN_POINTS_STAY);
 
     EXPECT_FLOAT_EQ(positionOf(curve->definition), -2);
     EXPECT_FLOAT_EQ(positionOf(curve->definition) * curve->gmat[0][0] + curve->gmat[3][0], 1);
@@ -288,7 +288,7 @@ TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
         while (curve->nbdef <= given.shapes)
             VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({2}));
         VN_glbDuplic.shapeAnim = given.copyShapes;
-        VN_glbDuplic.geometryCurr = given.copyEvaluated;
+        VN_glbDuplic.copyDeformed = given.copyEvaluated;
 
         __VN_Model *copy = VN_modelCopyNode(curve, /*single=*/0);
         EXPECT_EQ(copy->nbdef, 1);

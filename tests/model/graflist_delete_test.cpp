@@ -119,7 +119,7 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     for (__VN_Model *each : {model, control, second})
         show(each);
     VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
-    VN_modelCreateParent(nodeOf(control), nodeOf(second), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(control), nodeOf(second), VN_KEEP_SELECTION);
     models = {control};
 
     const int index = vn_elementOf(model)->index;

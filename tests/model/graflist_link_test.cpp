@@ -23,7 +23,7 @@ struct Links : CurrentScene {
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_ANY); }
 
     // Call this when a model is no longer a root, so that it isn't freed twice.
-    void linked(__VN_Model *model) { models.erase(std::find(models.begin(), models.end(), model)); }
+    void forgetRoot(__VN_Model *model) { models.erase(std::find(models.begin(), models.end(), model)); }
 };
 
 } // namespace
@@ -39,14 +39,14 @@ TEST_F(Links, ABranchMovesWithItsModel)
         show(model);
     ASSERT_EQ(order(), "branch2 twig0 last0 root3 group1 leaf0 other0 ");
 
-    VN_modelCreateParent(nodeOf(group), nodeOf(branch), VN_LEAVE_FATHER);
-    linked(branch);
+    VN_modelCreateParent(nodeOf(group), nodeOf(branch), VN_KEEP_SELECTION);
+    forgetRoot(branch);
     EXPECT_EQ(order(), "root6 group4 branch2 twig0 last0 leaf0 other0 ");
     EXPECT_EQ(nodeOf(branch)->type, VN_GRAF_SUBMODEL);
     EXPECT_STREQ(VN_graflistFault(list), nullptr);
 
     // A descendant can't become the father of its ancestor.
-    VN_modelCreateParent(nodeOf(twig), nodeOf(root), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(twig), nodeOf(root), VN_KEEP_SELECTION);
     EXPECT_EQ(root->father, nullptr);
 
     VN_modelCutFather(branch);
@@ -64,8 +64,8 @@ TEST_F(Links, ParentingKeepsThePlaceInTheWorld)
     show(father);
     show(child);
 
-    VN_modelCreateParent(nodeOf(father), nodeOf(child), VN_LEAVE_FATHER);
-    linked(child);
+    VN_modelCreateParent(nodeOf(father), nodeOf(child), VN_KEEP_SELECTION);
+    forgetRoot(child);
     EXPECT_NEAR(child->gscl.x, 1, 1e-5f);
     EXPECT_NEAR(child->gtrs.x, 0, 1e-5f);
     EXPECT_NEAR(child->grot[0][0], 1, 1e-5f);

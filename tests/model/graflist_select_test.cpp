@@ -95,9 +95,9 @@ TEST_F(Selection, ReachesAsFarAsItsModeSays)
                 VN_unselectGrafnode(list, node(*step));
             else
                 VN_selectGrafnode(list, node(*step),
-                                  step[1] == 'n'   ? VN_SELECT_NODE
-                                  : step[1] == 'b' ? VN_SELECT_BRANCH
-                                                   : VN_SELECT_TREE);
+                                  step[1] == 'n'   ? VN_ONLY_NODE
+                                  : step[1] == 'b' ? VN_WHOLE_BRANCH
+                                                   : VN_WHOLE_TREE);
         VN_glbManip.multiNode = 0;
         EXPECT_EQ(selected(), c.selected) << c.steps;
         EXPECT_EQ(list->lastSelected, c.last ? node(c.last) : nullptr) << c.steps;
@@ -109,12 +109,12 @@ TEST_F(Selection, OfAJointTakesItsWholeChain)
     const Chain chain({1, 1}, /*spatial=*/false);
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *part : {chain.joint(1), chain.effector()}) {
-        VN_graflistSelectData(list, part, VN_SELECT_BRANCH);
+        VN_graflistSelectData(list, part, VN_WHOLE_BRANCH);
         EXPECT_EQ(VN_stateGlData(list, chain.root()), VN_SELECTED_HEAD);
         EXPECT_EQ(VN_stateGlData(list, chain.joint(0)), VN_SELECTED_MEMBER);
         EXPECT_EQ(list->lastSelected->data, part);
 
-        VN_selectGrafnode(list, node('l'), VN_SELECT_NODE);
+        VN_selectGrafnode(list, node('l'), VN_ONLY_NODE);
         EXPECT_EQ(VN_graflistTypeCount(list, VN_GRAF_ANY, VN_GRAF_ANY, nullptr), 1);
     }
     VN_graflistClear(list); // while the chain still exists
@@ -139,9 +139,9 @@ TEST_F(Selection, TogglesWhatWasPicked)
         VN_glbManip.multiNode = c.each;
         for (const char *step = c.steps; *step; step += 2)
             VN_toggleGrafnode(list, node(*step),
-                              step[1] == 'n'   ? VN_SELECT_NODE
-                              : step[1] == 'b' ? VN_SELECT_BRANCH
-                                               : VN_SELECT_TREE);
+                              step[1] == 'n'   ? VN_ONLY_NODE
+                              : step[1] == 'b' ? VN_WHOLE_BRANCH
+                                               : VN_WHOLE_TREE);
         VN_glbManip.multiNode = 0;
         EXPECT_EQ(selected(), c.selected) << c.steps;
     }
@@ -153,7 +153,7 @@ TEST_F(Selection, OfAnAreaLightLeavesOthersAlone)
     light *source = VN_lightAllocate(VN_LIGHT_POINT);
     source->area = 1;
     __VN_GrafNode *lamp = VN_graflistAddData(list, source, VN_GRAF_POINT, VN_ADD_UNSELECTED);
-    for (const VN_SelectMode mode : {VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE}) {
+    for (const VN_SelectMode mode : {VN_ONLY_NODE, VN_WHOLE_BRANCH, VN_WHOLE_TREE}) {
         VN_graflistUnselectAll(list);
         VN_toggleGrafnode(list, lamp, mode);
         EXPECT_TRUE(VN_grafNodeIsSelected(lamp)) << mode;
@@ -170,7 +170,7 @@ TEST_F(Selection, CommandsTakeTheWholeScene)
                                               [&](const VN_GrafList &each) { return &each == list; }) -
                                  VN_grafLists.begin());
     auto *material = VN_graflistAddData(list, &VN_defaultMaterial, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
-    VN_selectGrafnode(list, node('l'), VN_SELECT_NODE);
+    VN_selectGrafnode(list, node('l'), VN_ONLY_NODE);
     VN_toggleSelect();
     EXPECT_EQ(selected(), "01111");
     VN_allSelect();
@@ -180,7 +180,7 @@ TEST_F(Selection, CommandsTakeTheWholeScene)
     EXPECT_EQ(selected(), "00000");
 
     // With a single selected node left, the next selection replaces it again.
-    VN_selectGrafnode(list, node('a'), VN_SELECT_NODE);
+    VN_selectGrafnode(list, node('a'), VN_ONLY_NODE);
     VN_graflistCheckMulti();
     EXPECT_EQ(list->multiSelect, 0);
     EXPECT_EQ(list->lastSelected, node('a'));
@@ -197,19 +197,19 @@ TEST_F(StatusText, NamesWhatWasSelectedSinceTheLastOne)
         VN_selectGrafnode(list, VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, VN_ADD_UNSELECTED),
                           mode);
     };
-    select("ball", VN_SELECT_NODE);
+    select("ball", VN_ONLY_NODE);
     EXPECT_STREQ(VN_selectedString("Select Object"), "Select Object: ball1");
-    select("cube", VN_SELECT_BRANCH);
+    select("cube", VN_WHOLE_BRANCH);
     EXPECT_STREQ(VN_selectedString(nullptr), ": cube1[Br]");
 
     VN_graflistSetMultiSelection(list, /*on=*/1);
-    select("cone", VN_SELECT_NODE);
+    select("cone", VN_ONLY_NODE);
     EXPECT_STREQ(VN_selectedString(nullptr), " Multi: cone1");
-    select("ring", VN_SELECT_NODE);
-    select("disk", VN_SELECT_NODE);
+    select("ring", VN_ONLY_NODE);
+    select("disk", VN_ONLY_NODE);
     EXPECT_STREQ(VN_selectedString(nullptr), " Multi");
 
-    select("gone", VN_SELECT_NODE);
+    select("gone", VN_ONLY_NODE);
     VN_graflistClear(list);
     EXPECT_STREQ(VN_selectedString(nullptr), " Multi");
 }

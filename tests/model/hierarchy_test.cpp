@@ -202,8 +202,8 @@ TEST_F(Tree, KeepsItsPlaceWhenCut)
     VN_procData->grafIndex = VN_nbGrafLists - 1;
     VN_graflistAddData(list, a, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector there = {1, 2, 3};
-    VN_modelSetTranslation(a, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetTranslation(ab, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(a, &there, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(ab, &there, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 
     char reason[256] = "";
     abc->type = VN_MODELTYPE_JOINT;

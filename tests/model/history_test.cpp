@@ -160,7 +160,7 @@ TEST_F(History, BringsBackWhatWasSelected)
                 all += VN_grafnodeGetName(node);
         return all + (list->lastSelected ? "" : "?");
     };
-    VN_selectGrafnode(list, nodes[0], VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodes[0], VN_ONLY_NODE);
     vn_historyBeginCommand("Duplicate");
     VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, VN_ADD_SELECTED);
     vn_historyEndCommand();
@@ -168,7 +168,7 @@ TEST_F(History, BringsBackWhatWasSelected)
     vn_historyBeginCommand("Delete");
     VN_graflistDeleteGrafnode(list, list->first);
     vn_historyEndCommand();
-    VN_selectGrafnode(list, nodes[3], VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodes[3], VN_ONLY_NODE);
 
     std::string seen;
     for (const int redo : {0, 0, 1, 1}) {

@@ -110,14 +110,14 @@ TEST_F(Family, UpdatesLaterBrothersUnlessToldNotTo)
 TEST_F(Family, GlobalSettersFindTheLocalValues)
 {
     const VN_Vector position = {10, 4, 0}, size = {1, 4, 2}, angles = {0, 0, QUARTER};
-    VN_modelSetGlobalTranslation(son, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetGlobalTranslation(son, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(near(son->trans, {2, 0, 0}));
     EXPECT_TRUE(near(son->gtrs, position));
 
-    VN_modelSetGlobalScaling(son, &size, VN_SELECT_BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalScaling(son, &size, VN_WHOLE_BRANCH, /*compensate=*/0);
     EXPECT_TRUE(near(son->scal, {0.5f, 2, 1}));
 
-    VN_modelSetGlobalRotation(son, &angles, VN_SELECT_BRANCH, /*compensate=*/0);
+    VN_modelSetGlobalRotation(son, &angles, VN_WHOLE_BRANCH, /*compensate=*/0);
     EXPECT_TRUE(near(son->vrot, {0, 0, 0}));
 
     VN_Vector scaling, rotation, translation;
@@ -141,9 +141,9 @@ TEST_F(Family, MovedAloneLeavesItsChildrenWhereTheyAre)
         const VN_Vector sonAt = son->gtrs, grandsonAt = grandson->gtrs, sonSize = son->gscl;
         const VN_Vector there = {-3, 5, 1}, turn = {0.3f, -0.2f, 1.1f}, size = {3, 3, 3};
 
-        VN_modelSetTranslation(father, &there, VN_SELECT_NODE, VN_POINTS_FOLLOW);
-        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW);
-        VN_modelSetScaling(father, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(father, &there, VN_ONLY_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(father, &turn, VN_ONLY_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(father, &size, VN_ONLY_NODE, VN_POINTS_FOLLOW);
 
         EXPECT_TRUE(near(father->gtrs, there)) << method;
         EXPECT_TRUE(near(son->gtrs, sonAt, 1e-3f)) << method;
@@ -158,7 +158,7 @@ TEST_F(Family, KeepsItsRelationsHoweverSmall)
         place(son, {size, size, size}, {0.4f, 1.2f, 0.3f}, {1, 0, 0});
         place(father, {size, size, size}, {0, 0, QUARTER}, {10, 0, 0});
         const VN_Vector there = {-3, 5, 1};
-        VN_modelSetGlobalTranslation(grandson, &there, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetGlobalTranslation(grandson, &there, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_TRUE(near(grandson->gtrs, there)) << size;
 
         for (int i = 0; i < 3; ++i) {
@@ -173,7 +173,7 @@ TEST_F(Family, KeepsTheOtherMarksOfCompensatedChildren)
 {
     son->flags = VN_MARK_SKELETON_MOVED;
     const VN_Vector there = {1, 2, 3};
-    VN_modelSetTranslation(father, &there, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(father, &there, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     EXPECT_TRUE(son->flags & VN_MARK_SKELETON_MOVED);
 }
 
@@ -217,7 +217,7 @@ TEST_F(Family, AMatrixSetsOrChangesThePlacement)
 {
     // Applying the identity changes nothing and marks nothing as changed.
     son->changed = 0;
-    VN_modelTransformationMatrix(son, VN_identite, VN_IN_WORLD, VN_SELECT_BRANCH, VN_POINTS_FOLLOW,
+    VN_modelTransformationMatrix(son, VN_identite, VN_IN_WORLD, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW,
                                  VN_CHANGE_PLACEMENT);
     EXPECT_EQ(son->changed, 0u);
     EXPECT_TRUE(near(son->trans, {1, 0, 0}));
@@ -225,12 +225,12 @@ TEST_F(Family, AMatrixSetsOrChangesThePlacement)
     float up[4][4];
     const VN_Vector offset = {0, 0, 4};
     VN_matrixTranslation(&offset, up);
-    VN_modelTransformationMatrix(son, up, VN_IN_WORLD, VN_SELECT_BRANCH, VN_POINTS_FOLLOW,
+    VN_modelTransformationMatrix(son, up, VN_IN_WORLD, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW,
                                  VN_CHANGE_PLACEMENT);
     EXPECT_TRUE(near(son->gtrs, {10, 2, 4}));
     EXPECT_EQ(son->changed, uint32_t(VN_CHANGED_TRANSLATION));
 
-    VN_modelTransformationMatrix(son, up, VN_IN_FATHER, VN_SELECT_BRANCH, VN_POINTS_FOLLOW,
+    VN_modelTransformationMatrix(son, up, VN_IN_FATHER, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW,
                                  VN_REPLACE_PLACEMENT);
     EXPECT_TRUE(near(son->trans, offset));
 }
@@ -240,25 +240,25 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     const VN_Vector turn = {0, 0, 7}, step = {1, 0, 0}, aboutX = {1, 0, 0};
 
     VN_glbManip.rotateMode = VN_MANIP_ADD;
-    VN_modelAddRotation(/*view=*/nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelAddRotation(/*view=*/nullptr, son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(near(son->vrot, {0, 0, 14})); // whole turns are kept
 
     const VN_Vector straight = {0, 0, 0};
-    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(son, &straight, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_glbManip.rotateMode = VN_MANIP_GBL;
     son->changed = 0;
-    VN_modelAddRotation(/*view=*/nullptr, son, &aboutX, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &aboutX, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION);
     // A turn about the world's X axis, which is the father's -Y axis
     EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
 
     const VN_Vector all = {0.3f, 0.5f, 0.7f}, tip = {1, 2, 3};
     float turned[4][4];
-    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(son, &straight, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_matrixXyzRotation(&all, turned);
     VN_matrixMultiplySub3(son->grot, turned, turned);
-    VN_modelAddRotation(/*view=*/nullptr, son, &all, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(/*view=*/nullptr, son, &all, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_Vector there, expected;
     VN_vectorMultiplyMatrix(&tip, son->grot, &there, 1);
     VN_vectorMultiplyMatrix(&tip, turned, &expected, 1);
@@ -270,9 +270,9 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     __VN_Grafport view = {};
     view.camera = &camera;
     VN_glbManip.rotateMode = VN_MANIP_PLN;
-    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(son, &straight, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     const VN_Vector aboutView = {0, 0, 0.7f};
-    VN_modelAddRotation(&view, son, &aboutView, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelAddRotation(&view, son, &aboutView, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     EXPECT_TRUE(near(son->vrot, aboutView)) << "in the plane of the view";
 
     const struct {
@@ -281,16 +281,16 @@ TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
     } moves[] = {{VN_MANIP_PAR, {10, 4, 0}}, {VN_MANIP_GBL, {11, 4, 0}}, {VN_MANIP_DRG, {12, 4, 0}}};
     for (const auto &move : moves) {
         VN_glbManip.translateMode = move.mode;
-        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelAddTranslation(son, &step, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_TRUE(near(son->gtrs, move.world)) << move.mode;
     }
 
     // With a reference that was never picked, or a mode meant for other targets, the model's own axes are used.
-    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(son, &straight, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     for (int mode : {int(VN_MANIP_REF), 5, -1}) {
         const VN_Vector from = son->gtrs;
         VN_glbManip.translateMode = mode;
-        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelAddTranslation(son, &step, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         EXPECT_TRUE(near(son->gtrs, {from.x, from.y + 1, from.z})) << mode;
     }
 }
@@ -318,22 +318,21 @@ TEST_F(Family, ChainPartsAreRefusedWhatWouldTearThem)
         VN_SelectMode mode;
         int refusal;
     } cases[] = {
-        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_NODE,
-         VN_ERR_JOINT_TURNED_ALONE},
-        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_BRANCH, 0},
-        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_BRANCH, VN_ERR_JOINT_MOVED},
-        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_SELECT_NODE,
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_ONLY_NODE, VN_ERR_JOINT_TURNED_ALONE},
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_WHOLE_BRANCH, 0},
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_WHOLE_BRANCH, VN_ERR_JOINT_MOVED},
+        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_ROTATION, VN_ONLY_NODE,
          VN_ERR_CHAIN_ROOT_TURNED_ALONE},
-        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_NODE,
+        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, VN_ATTR_MODEL_TRANSLATION, VN_ONLY_NODE,
          VN_ERR_CHAIN_ROOT_MOVED_ALONE},
-        {VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE,
+        {VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, VN_ATTR_MODEL_SCALING, VN_ONLY_NODE,
          VN_ERR_SKELETON_SCALED_ALONE},
-        {VN_MODELTYPE_NULL, VN_ALGO_DYN_EFFECTOR, VN_ATTR_MODEL_TRANSLATION, VN_SELECT_NODE,
+        {VN_MODELTYPE_NULL, VN_ALGO_DYN_EFFECTOR, VN_ATTR_MODEL_TRANSLATION, VN_ONLY_NODE,
          VN_ERR_EFFECTOR_MOVED_ALONE},
-        {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE, VN_ERR_META_SYSTEM_ALONE},
-        {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_BRANCH, 0},
-        {VN_MODELTYPE_NULL, 0, VN_ATTR_MODEL_SCALING, VN_SELECT_NODE, 0},
-        {VN_MODELTYPE_NULL, 0, 7, VN_SELECT_NODE, VN_ERR_PARAMETER},
+        {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_ONLY_NODE, VN_ERR_META_SYSTEM_ALONE},
+        {VN_MODELTYPE_META_SYSTEM, 0, VN_ATTR_MODEL_SCALING, VN_WHOLE_BRANCH, 0},
+        {VN_MODELTYPE_NULL, 0, VN_ATTR_MODEL_SCALING, VN_ONLY_NODE, 0},
+        {VN_MODELTYPE_NULL, 0, 7, VN_ONLY_NODE, VN_ERR_PARAMETER},
     };
 
     __VN_Model *model = VN_modelAllocate("part");
@@ -354,7 +353,7 @@ TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
     son->invKin = &kinematics;
     const VN_Vector goal = {7, 8, 9}, twice = {2, 2, 2};
 
-    VN_modelSafeSetTranslation(son, &goal, VN_IN_FATHER, VN_SELECT_NODE, /*centre=*/0);
+    VN_modelSafeSetTranslation(son, &goal, VN_IN_FATHER, VN_ONLY_NODE, /*centre=*/0);
     EXPECT_TRUE(near(son->trans, {1, 0, 0}));
     EXPECT_TRUE(near(kinematics.goal, goal));
     EXPECT_EQ(kinematics.goalState, 1);
@@ -362,9 +361,9 @@ TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
     son->role = VN_ALGO_NONE;
 
     son->scal = {1, 3, 1};
-    VN_modelSafeAddScaling(son, &twice, VN_SELECT_BRANCH, /*centre=*/0);
+    VN_modelSafeAddScaling(son, &twice, VN_WHOLE_BRANCH, /*centre=*/0);
     EXPECT_TRUE(near(son->scal, {2, 6, 2}));
-    VN_modelSafeSetScaling(son, nullptr, VN_IN_FATHER, VN_SELECT_BRANCH, /*centre=*/0);
+    VN_modelSafeSetScaling(son, nullptr, VN_IN_FATHER, VN_WHOLE_BRANCH, /*centre=*/0);
     EXPECT_TRUE(near(son->scal, {2, 6, 2}));
 }
 
@@ -398,7 +397,7 @@ TEST_F(Family, FrozenTurnsGoIntoTheTexturesToo)
     EXPECT_TRUE(near(texture.rot, {0, 0, 0}));
 
     const VN_Vector turn = {0, 0, 0.5f};
-    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_modelFreezeRotation(son);
     EXPECT_TRUE(near(texture.rot, {0, 0, -0.5f})); // turned like the points, without the father's turn
     son->txt = nullptr;

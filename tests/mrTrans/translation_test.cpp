@@ -53,8 +53,8 @@ TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
     VN_edAddModel(son, /*node=*/nullptr, /*rename=*/0);
     link(son, father);
     const VN_Vector position = {1, 2, 0}, above = {0, 3, 1};
-    VN_modelSetTranslation(father, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(father, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(son, &above, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
     for (int i = 0; i < 8; ++i)

@@ -103,7 +103,7 @@ TEST_F(Descriptions, SwitchesChooseTheCommand)
                                 VN_CUS_WRITE, VN_CUS_REPLACE_ALL_NORMALS, VN_CUS_REPLACE_GEOMETRY,
                                 VN_CUS_KEY_ALL_TRANSLATION, VN_CUS_MESSAGE, VN_CUS_QUIT}),
               commandsOf(effect));
-    EXPECT_EQ(effect->commands.next, effect->commands.next->next->nameLink);
+    EXPECT_EQ(effect->commands.next, effect->commands.next->next->modelCommand);
 }
 
 TEST_F(Descriptions, TellTheUserWhatToPick)
@@ -138,7 +138,7 @@ TEST_F(Descriptions, WhatIsRefusedCanBeMendedAndReadAgain)
                                         "RES a MODELS GEOM N - -\nARG a MODELS GEOM 0 N - -\n_END\n");
         ASSERT_EQ(1, VN_cusLoadEffect(&VN_cusModel, effect)) << name;
         EXPECT_EQ(100, effect->dsoData->rank) << name;
-        EXPECT_EQ(0, effect->dsoData->pickTime) << name;
+        EXPECT_EQ(0, effect->dsoData->picksAfterDialog) << name;
         EXPECT_EQ(nullptr, effect->commands.next) << name;
     }
 }

@@ -337,7 +337,7 @@ TEST_F(Exchange, PlacesAndUserDataComeBackFromFiles)
         SCOPED_TRACE(what);
         place(roof, 0.2f);
         place(flag, 0.1f);
-        roof->userData = vn_userNode("note", 1);
+        roof->userData = vn_newUserNode("note", 1);
         const std::string file = " kept " + what;
         std::string name = "places" + what;
         std::ranges::replace(name, ' ', '_');
@@ -455,7 +455,7 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
                  planes[3].data()};
         ASSERT_TRUE(VN_pictureWrite(file.c_str(), &plain, ""));
         effect->active = 1;
-        vn_workOnPictureFile(file.c_str(), /*frame=*/1);
+        vn_applyEffectsToFile(file.c_str(), /*frame=*/1);
         effect->active = 0;
         VN_Picture traced = {};
         ASSERT_TRUE(VN_pictureRead(file.c_str(), &traced));

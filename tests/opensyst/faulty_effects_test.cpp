@@ -219,7 +219,7 @@ TEST_F(SharedEffects, AskForTheirElementsOneByOne)
         install("collects", "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION nothing\n_END\n"
                             "Icon collector EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
                             "ARG shape MODELS GEOM 0 N - \"Pick boxes\" MAX 3\n_END\n");
-    ASSERT_TRUE(vn_cusIsReady(&VN_cusModel, effect));
+    ASSERT_TRUE(vn_cusMakeReady(&VN_cusModel, effect));
     __VN_Model *second = VN_modelAllocate("second");
     add(other, second);
     const QLN_Elem first = handleOf(box), camera = {VN_procData->dictIndex, chapters::cameras, 0, -1, 0};

@@ -151,7 +151,7 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
     for (const auto &[name, commands, message] : cases) {
         custom_effect_list_struct *effect = install(name, commands);
         const QLN_Elem picked = handleOf(model);
-        ASSERT_TRUE(vn_cusIsReady(&VN_cusModel, effect)) << name;
+        ASSERT_TRUE(vn_cusMakeReady(&VN_cusModel, effect)) << name;
         EXPECT_GT(0, vn_cusBeginRun(&VN_cusModel, effect, {.hasDialog = true})->runAlone({&picked, 1}))
             << name;
         EXPECT_EQ(message, told);

@@ -29,7 +29,7 @@ class PackedPicture : public FolderTest
 {
   protected:
     // Fills the first row with 11, 12, 13, ..., the second with 21, 22, ... and so on.
-    void numbered(int width, int height)
+    void fillNumbered(int width, int height)
     {
         words.clear();
         for (int y = 1; y <= height; ++y)
@@ -80,7 +80,7 @@ TEST_F(PackedPicture, OfAFileWithoutAlphaIsOpaque)
 // Invalid ratios, as in damaged files, leave the width unchanged.
 TEST_F(PackedPicture, IsScaledByItsPixelRatio)
 {
-    numbered(4, 2);
+    fillNumbered(4, 2);
     for (auto [ratio, width] : {std::pair{2.0f, 8}, {1e9f, 4}, {NAN, 4}, {-1.0f, 4}}) {
         picture.ratio = ratio;
         ASSERT_EQ(1, VN_pictureRGBAWrite(path("wide").c_str(), &picture, nullptr));
@@ -98,7 +98,7 @@ TEST_F(PackedPicture, IsTiledPlainAndMirrored)
                            {11, 14, 14, 11, 41, 44, 44, 41, 11, 14, 14, 11, 41, 44, 44, 41},
                            {11, 14, 11, 14, 41, 44, 41, 44, 41, 44, 41, 44, 11, 14, 11, 14},
                            {11, 14, 14, 11, 41, 44, 44, 41, 41, 44, 44, 41, 11, 14, 14, 11}};
-    numbered(4, 4);
+    fillNumbered(4, 4);
     for (int mode = 0; mode < 4; ++mode) {
         VN_PictureRGBA *tiled = VN_resizePic(&picture, 4, 4);
         VN_generateTiledPic(&tiled, 2, 2, mode);
@@ -112,7 +112,7 @@ TEST_F(PackedPicture, IsTiledPlainAndMirrored)
 
 TEST_F(PackedPicture, TakesEverySoManyPixelOfAnother)
 {
-    numbered(5, 4);
+    fillNumbered(5, 4);
     VN_PictureRGBA small = {};
     VN_pictureRGBAIntegerScale(&small, &picture, 0.5f, 0.5f);
     EXPECT_EQ((Words{11, 13, 31, 33}), Words(small.pixels, small.pixels + 4));
@@ -150,7 +150,7 @@ TEST(PlanarPicture, GetsWiderAndNarrower)
 
 TEST_F(PackedPicture, IsCroppedWithinItself)
 {
-    numbered(4, 3);
+    fillNumbered(4, 3);
     EXPECT_EQ((Words{22, 23, 32, 33}), pixelsOf(VN_cropPic(&picture, {1, 2, 1, 2}), 2, 2));
     EXPECT_EQ((Words{12, 13}), pixelsOf(VN_cropPic(&picture, {2, 2, -5, 0}), 2, 1)); // one column becomes two
     EXPECT_EQ(words, pixelsOf(VN_cropPic(&picture, {-9, 99, -9, 99}), 4, 3));
@@ -159,7 +159,7 @@ TEST_F(PackedPicture, IsCroppedWithinItself)
 
 TEST_F(PackedPicture, IsResizedAndMirrored)
 {
-    numbered(3, 2);
+    fillNumbered(3, 2);
     EXPECT_EQ(words, pixelsOf(VN_resizePic(&picture, 3, 2), 3, 2));
     EXPECT_EQ((Words{13, 12, 11, 23, 22, 21}), pixelsOf(VN_resizePic(&picture, -3, 2), 3, 2));
     EXPECT_EQ((Words{21, 22, 23, 11, 12, 13}), pixelsOf(VN_resizePic(&picture, 3, -2), 3, 2));
@@ -172,7 +172,7 @@ TEST_F(PackedPicture, IsResizedAndMirrored)
 TEST_F(PackedPicture, IsDoubledForTheSeam)
 {
     __VN_LclMap texture{};
-    numbered(2, 2);
+    fillNumbered(2, 2);
 
     texture.uScale = 1;
     EXPECT_EQ((Words{11, 12, 11, 12, 21, 22, 21, 22}), pixelsOf(VN_picEnlarge(&texture, &picture), 4, 2));

@@ -134,7 +134,7 @@ TEST_F(Picture, OfOtherProgramsIsRead)
     EXPECT_EQ((Bytes{3, 5, 7, 1, 1, 1}), plane(picture.green));
     EXPECT_EQ((Bytes{4, 6, 8, 1, 1, 1}), plane(picture.blue));
     EXPECT_EQ((Bytes{2, 2, 2, 2, 4, 6}), plane(picture.alpha));
-    EXPECT_EQ(VN_PICTURE_COMPLETE, picture.pad);
+    EXPECT_EQ(VN_PICTURE_COMPLETE, picture.renderMark);
 }
 
 TEST_F(Picture, WithoutPixelRatioGetsOneFromItsSize)

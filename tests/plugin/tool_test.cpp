@@ -63,14 +63,14 @@ TEST_F(ToolAlone, StretchedRangeComesBackWhole)
         tool->_animStretchOffset = test.offset;
         tool->_animStretchScale = test.scale;
 
-        const int told = tool->durations;
+        const int told = tool->durationUpdates;
         tool->StretchAnimation();
         EXPECT_EQ(std::pair(tool->_frameStart, tool->_frameEnd), std::pair(test.newStart, test.newEnd));
-        EXPECT_EQ(tool->durations, told + 1) << "the host has to show the new range";
+        EXPECT_EQ(tool->durationUpdates, told + 1) << "the host has to show the new range";
 
         tool->ResetAnimation();
         EXPECT_EQ(std::pair(tool->_frameStart, tool->_frameEnd), std::pair(test.start, test.end));
-        EXPECT_EQ(tool->durations, told + 2);
+        EXPECT_EQ(tool->durationUpdates, told + 2);
     }
 }
 

@@ -36,7 +36,7 @@ class CutSurfaces : public WorkedOut, public testing::WithParamInterface<Floor>
 
     // Calls look(view) with the camera above the floor, which fills the picture.
     template <class Look>
-    void toAllSides(Look look)
+    void lookToAllSides(Look look)
     {
         for (int view = 0; view < 4; ++view) {
             camera.position = GetParam().at + vector(0.3, 2, -0.2);
@@ -51,7 +51,7 @@ TEST_P(CutSurfaces, HaveNeitherHolesNorShadowsOfTheirOwn)
 {
     addFloor(addMaterial("paper"));
     light *lamp = addLight(VN_LIGHT_POINT, GetParam().at + vector(4, 9, 3));
-    toAllSides([&](int view) {
+    lookToAllSides([&](int view) {
         lamp->shadowType = VN_SHADOW_NONE;
         const VN_Picture &lit = render();
         lamp->shadowType = VN_SHADOW_TRACED;
@@ -72,7 +72,7 @@ TEST_P(CutSurfaces, MirrorWhatIsAboveAndNotThemselves)
     mirror->reflect = 1;
     addFloor(mirror);
     addSphere("sky", paint("white", 1, 1, 1), GetParam().at, 400);
-    toAllSides([&](int view) {
+    lookToAllSides([&](int view) {
         const VN_Picture &shown = render();
         int dark = 0;
         for (int i = 0; i < shown.width * shown.height; ++i)

@@ -307,7 +307,7 @@ TEST_F(RenderedFrame, SurvivesBrokenScenes)
     VN_sequenceRender();
     VN_Picture given = {};
     EXPECT_EQ(1, VN_pictureRead(pictureName().c_str(), &given));
-    EXPECT_EQ(VN_PICTURE_UNFINISHED, given.pad) << "a camera that looks nowhere gives the picture up";
+    EXPECT_EQ(VN_PICTURE_UNFINISHED, given.renderMark) << "a camera that looks nowhere gives the picture up";
     VN_pictureDispose(&given);
 }
 

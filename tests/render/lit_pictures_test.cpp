@@ -190,7 +190,7 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
         __VN_Model *bulb = addSphere("bulb", addWhite("frosted"), lamp->position, 0.3f);
         lamp->selective = 1;
         lamp->include = 0;
-        vn_lightChooseModel(lamp, bulb, true);
+        vn_lightSetListed(lamp, bulb, true);
         const VN_Picture &fromBulb = render();
         lamp->selective = 0;
         hide(bulb);
@@ -294,15 +294,15 @@ TEST_F(LitPictures, ShowTheSameBallWhateverShrinksIt)
     addLight(VN_LIGHT_POINT, {-6, 8, 9});
     __VN_Model *plain = addSphere("plain", white, {0, 0, 0}, 3);
     const VN_Vector turn = {0.4f, 1.2f, 0.3f};
-    VN_modelSetRotation(plain, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(plain, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     const VN_Picture &expected = render();
     hide(plain);
 
     for (const float size : {0.0001f, 0.00001f}) {
         __VN_Model *ball = addSphere("ball", white, {0, 0, 0}, 3 / size);
         const VN_Vector scaling = {size, size, size};
-        VN_modelSetScaling(ball, &scaling, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-        VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(ball, &scaling, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(ball, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         const VN_Picture &shown = render();
         int different = 0;
         for (int i = 0; i < 64 * 64; ++i)

@@ -49,7 +49,7 @@ TEST_F(RenderMaterials, KnowHowLightReachesThem)
         EXPECT_EQ(c.traced, VN_ren.rtflags & VN_TRACES_RAYS) << c.what;
     }
     EXPECT_FLOAT_EQ(0.5f, material->work.reflect);
-    EXPECT_FLOAT_EQ(0.15f, material->work.lit.red) << "ambient colour in the scene's ambient light";
+    EXPECT_FLOAT_EQ(0.15f, material->work.litAmbient.red) << "ambient colour in the scene's ambient light";
     material->texture2D = nullptr;
 }
 

@@ -31,8 +31,8 @@ class SurfacesAllRound : public RenderedScene
             VN_graflistAddData(list, hill, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             VN_materialAssociate(hill, material);
             const VN_Vector position = {6 * sinf(angle), -0.5f, -6 * cosf(angle)}, turn = {1.2f, -angle, 0};
-            VN_modelSetRotation(hill, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-            VN_modelSetTranslation(hill, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetRotation(hill, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(hill, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             hills.push_back(hill);
         }
         camera.position = {0, 0, 0};

@@ -145,7 +145,7 @@ class RenderedScene : public RenderScene
     {
         VN_Picture read = {};
         EXPECT_EQ(1, VN_pictureRead(name.c_str(), &read)) << name;
-        EXPECT_EQ(VN_PICTURE_COMPLETE, read.pad) << "unfinished";
+        EXPECT_EQ(VN_PICTURE_COMPLETE, read.renderMark) << "unfinished";
         pictures.push_back(read);
         if (const char *directory = getenv("LUMACAST_PICTURES"))
             writePng(directory, read);

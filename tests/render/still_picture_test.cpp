@@ -53,7 +53,7 @@ class StillPicture : public WorkedOut
 
     static void move(__VN_Model *model, const VN_Vector &position)
     {
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     }
 
     void renderFrames(int count)

@@ -186,7 +186,7 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
             ++counts[obstacles.of(i)];
         }
     }
-    EXPECT_GT(counts[VN_CLEAR], 0);
+    EXPECT_GT(counts[VN_NO_OBSTACLE], 0);
     EXPECT_GT(counts[VN_OPAQUE], 0);
     if (count >= 8) {
         EXPECT_GT(counts[VN_ADJACENT], 0);
@@ -258,7 +258,7 @@ TEST(RaysWithoutNumbers, MeetNothing)
             float *const parts[] = {&ray.origin.x,    &ray.origin.y,    &ray.origin.z,
                                     &ray.direction.x, &ray.direction.y, &ray.direction.z};
             *parts[component] = odd;
-            EXPECT_EQ(VN_CLEAR, vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, vn_rayMargin));
+            EXPECT_EQ(VN_NO_OBSTACLE, vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, vn_rayMargin));
             EXPECT_EQ(0, vn_boxTreeTrace(VN_database.boxes, &ray, nullptr, vn_rayMargin));
 
             int hits[vn_mostBundled];
@@ -305,7 +305,7 @@ TEST(ClosedSurface, LetsNoRayOut)
                 VN_Ray ray = rayFrom(lamp, target - lamp);
                 lostAlone += !nearest(frame, ray).triangle;
                 ray.t = 100;
-                lost += vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, 0.0001f) == VN_CLEAR;
+                lost += vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, 0.0001f) == VN_NO_OBSTACLE;
             }
     }
     EXPECT_EQ(0, lost);

@@ -224,7 +224,7 @@ TEST_F(Scenes, ADeletedFormulaLeavesTheUsersValue)
     add(other, son);
     qln_inScene(&other, [&] {
         VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), ball, VN_GRAF_MODEL),
-                             VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         VN_sceneFrameUpdate(5);
         return 0;
     });
@@ -293,13 +293,13 @@ TEST_F(Scenes, FreezeReleasesSkins)
         const auto node = [](__VN_Model *model) {
             return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
         };
-        VN_modelCreateParent(node(chain->son), node(tube), VN_LEAVE_FATHER);
+        VN_modelCreateParent(node(chain->son), node(tube), VN_KEEP_SELECTION);
         tube->envRole = VN_ENV_FLEXIBLE;
         VN_envelopSkelAssign(tube, chain, /*levels=*/100, VN_ASSMTHD_NEAREST);
         VN_sceneFrameUpdate(1);
         rest = corners();
         const VN_Vector turn = {0, 0, 0.5f};
-        VN_modelSetRotation(chain->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(chain->son->son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(chain);
         VN_sceneFrameUpdate(2);
         bent = corners();

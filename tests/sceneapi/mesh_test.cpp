@@ -107,7 +107,7 @@ TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
     const auto cluster = [&](const char *name, std::initializer_list<int> points) {
         kluster *made = nullptr;
         qln_inScene(&other, [&] {
-            made = VN_klusterAddToList(model, strdup(name), /*enlist=*/1);
+            made = VN_klusterAddToList(model, strdup(name), /*makesElement=*/1);
             return 0;
         });
         made->indexes = static_cast<int32_t *>(malloc(points.size() * sizeof(int32_t)));
@@ -162,7 +162,7 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
     };
     const auto animate = [&] {
         qln_inScene(&other, [&] {
-            kluster *cluster = VN_klusterAddToList(model, strdup("ridge"), /*enlist=*/1);
+            kluster *cluster = VN_klusterAddToList(model, strdup("ridge"), /*makesElement=*/1);
             cluster->indexes = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
             cluster->nbPoints = 1;
             cluster->anim = VN_clusterDataAllocate();

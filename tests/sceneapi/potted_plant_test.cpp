@@ -54,9 +54,9 @@ TEST_F(PottedPlant, SwaysAndOpensItsFlower)
 
 TEST_F(PottedPlant, IsRenderedStraightAndBentToTheRight)
 {
-    EXPECT_GT(shownShare("straight", false), 0.05);
-    EXPECT_LT(shownShare("bent", false), 0.01);
-    EXPECT_GT(shownShare("bent", true), 0.05);
+    EXPECT_GT(shownShare("straight", /*right=*/false), 0.05);
+    EXPECT_LT(shownShare("bent", /*right=*/false), 0.01);
+    EXPECT_GT(shownShare("bent", /*right=*/true), 0.05);
 }
 
 } // namespace

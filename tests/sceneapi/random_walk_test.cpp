@@ -20,7 +20,7 @@ class RandomWalk : public Models
 
     static constexpr int room = 20000; // enough for whatever a function may fill in
 
-    int below(int limit) { return int(generator() % unsigned(limit)); }
+    int randomBelow(int limit) { return int(generator() % unsigned(limit)); }
 
     template <class Type>
     Type any()
@@ -28,31 +28,31 @@ class RandomWalk : public Models
         using Target = std::remove_const_t<std::remove_pointer_t<Type>>;
         if constexpr (std::is_same_v<Type, int>) {
             constexpr int numbers[] = {-1, 0, 0, 1, 1, 1, 2, 3, 4, 8, 9, 20};
-            return numbers[below(std::size(numbers))];
+            return numbers[randomBelow(std::size(numbers))];
         } else if constexpr (std::is_same_v<Type, short>) {
-            return short(below(3));
+            return short(randomBelow(3));
         } else if constexpr (std::is_same_v<Type, double>) {
             return any<float>();
         } else if constexpr (std::is_same_v<Type, float>) {
             constexpr float numbers[] = {-30, -1, 0, 0.00001f, 0.5f, 1, 1, 2, 3, 90};
-            return numbers[below(std::size(numbers))];
+            return numbers[randomBelow(std::size(numbers))];
         } else if constexpr (std::is_same_v<Type, VN_GeomType>) {
-            return VN_GeomType(below(4));
+            return VN_GeomType(randomBelow(4));
         } else if constexpr (std::is_same_v<Type, QLN_Vector>) {
             // For turns, moves and scalings. Larger numbers would soon exceed the precision of floats.
             constexpr float numbers[] = {-1, 0.5f, 1, 2};
-            const auto number = [&] { return numbers[below(std::size(numbers))]; };
+            const auto number = [&] { return numbers[randomBelow(std::size(numbers))]; };
             return {number(), number(), number(), 0};
-        } else if (below(60) == 0) {
+        } else if (randomBelow(60) == 0) {
             return nullptr;
         } else if constexpr (std::is_same_v<Target, QLN_Scene>) {
-            return below(50) ? &other : &own;
+            return randomBelow(50) ? &other : &own;
         } else if constexpr (std::is_same_v<Target, QLN_Elem>) {
-            if (next != last && below(20))
+            if (next != last && randomBelow(20))
                 return next++;
             if constexpr (std::is_same_v<Type, QLN_Elem *>)
-                return below(8) ? &elements[below(nbFound)] : &models[0];
-            return below(3) ? &models[below(std::size(models))] : &elements[below(nbFound)];
+                return randomBelow(8) ? &elements[randomBelow(nbFound)] : &models[0];
+            return randomBelow(3) ? &models[randomBelow(std::size(models))] : &elements[randomBelow(nbFound)];
         } else if constexpr (std::is_same_v<Target, float[4]>) {
             return matrix;
         } else {
@@ -67,10 +67,11 @@ class RandomWalk : public Models
     {
         static std::vector<Item> items(room);
         if constexpr (std::is_same_v<Item, int>)
-            std::iota(items.begin(), items.begin() + 30, below(3));
+            std::iota(items.begin(), items.begin() + 30, randomBelow(3));
         else if constexpr (std::is_same_v<Item, QLN_DVector>)
             for (int i = 0; i < 30; ++i)
-                items[i] = {0.001 * below(4000), 0.001 * below(4000), 0.001 * below(4000), double(below(3))};
+                items[i] = {0.001 * randomBelow(4000), 0.001 * randomBelow(4000), 0.001 * randomBelow(4000),
+                            double(randomBelow(3))};
         return items.data();
     }
 
@@ -96,7 +97,7 @@ class RandomWalk : public Models
     {
         QLN_Elem passed[2 + 20] = {}; // the function may take the second one for an array
         if (!pairs.empty())
-            std::ranges::copy(pairs[below(int(pairs.size()))], passed);
+            std::ranges::copy(pairs[randomBelow(int(pairs.size()))], passed);
         next = passed;
         last = next + 2;
         call(function);
@@ -110,7 +111,7 @@ class RandomWalk : public Models
         pairs->push_back({first, second});
     }
 
-    const QLN_Elem &model() { return models[below(std::size(models))]; }
+    const QLN_Elem &model() { return models[randomBelow(std::size(models))]; }
 
     void addCluster()
     {
@@ -124,7 +125,7 @@ class RandomWalk : public Models
     {
         const QLN_Elem owner = model();
         QLN_Elem lattice;
-        if (QLN_modelAddLattice(&other, &owner, below(2), 1, 1 + below(2), 1, &lattice) == 0)
+        if (QLN_modelAddLattice(&other, &owner, randomBelow(2), 1, 1 + randomBelow(2), 1, &lattice) == 0)
             keep(&lattices, owner, lattice);
     }
     void addTexture()
@@ -138,14 +139,14 @@ class RandomWalk : public Models
     void addLimit()
     {
         const QLN_Elem reference = model(), held = model();
-        const bool turn = below(2);
+        const bool turn = randomBelow(2);
         if ((turn ? qln_modelRelationCreateCnsRotLim : qln_modelRelationCreateCnsPosLim)(&other, &reference,
                                                                                          &held) == 0)
             keep(&limits, reference, held);
     }
     void leadAlong(int (*create)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *))
     {
-        const QLN_Elem path = curve(below(2)), led = model();
+        const QLN_Elem path = curve(randomBelow(2)), led = model();
         if (create(&other, &path, &led) == 0)
             keep(&paths, path, led);
     }
@@ -153,11 +154,11 @@ class RandomWalk : public Models
     {
         const QLN_Vector positions[] = {{0, 0, 0, 0}, {3, 1, 0, 0}, {6, 0, 0, 0}}, noTurn = {};
         QLN_Elem limbs[4];
-        if (QLN_chainCreateByPosition(&other, below(2), &noTurn, 3, positions, &limbs[0]))
+        if (QLN_chainCreateByPosition(&other, randomBelow(2), &noTurn, 3, positions, &limbs[0]))
             return;
         for (int i = 0; i < 3; ++i)
             check(QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1]));
-        keep(&chains, limbs[below(4)], limbs[3]);
+        keep(&chains, limbs[randomBelow(4)], limbs[3]);
     }
 
     QLN_Elem curve(bool nurbs)
@@ -196,11 +197,12 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
 {
     qln_verifyFlagClear(-1);
     const Step steps[] = {
-        {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
-        {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
-        {"new curve", [this] { models[below(std::size(models))] = curve(below(2)); }},
-        {"new null", [this] { models[below(std::size(models))] = makeModel(VN_MODELTYPE_NULL, nullptr); }},
-        {"new material", [this] { elements[below(nbFound)] = material(); }},
+        {"new mesh", [this] { models[randomBelow(std::size(models))] = cube(); }},
+        {"new mesh", [this] { models[randomBelow(std::size(models))] = cube(); }},
+        {"new curve", [this] { models[randomBelow(std::size(models))] = curve(randomBelow(2)); }},
+        {"new null",
+         [this] { models[randomBelow(std::size(models))] = makeModel(VN_MODELTYPE_NULL, nullptr); }},
+        {"new material", [this] { elements[randomBelow(nbFound)] = material(); }},
         {"new cluster", [this] { addCluster(); }},
         {"new lattice", [this] { addLattice(); }},
         {"new texture", [this] { addTexture(); }},
@@ -216,7 +218,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"update",
          [this] {
              qln_inScene(&other, [this] {
-                 VN_sceneFrameUpdate(below(90));
+                 VN_sceneFrameUpdate(randomBelow(90));
                  return 0;
              });
          }},
@@ -338,10 +340,10 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                  return;
              QLN_SubElem keys[4] = {};
              const float times[] = {any<float>(), any<float>(), any<float>(), any<float>()};
-             check(QLN_fcurveKeyCreate(&other, &curve, 1 + below(4), keys));
+             check(QLN_fcurveKeyCreate(&other, &curve, 1 + randomBelow(4), keys));
              check(QLN_fcurveKeySetTime(&other, &curve, 4, keys, times));
              check(QLN_fcurveKeySetSlope(&other, &curve, 2, keys, times, &times[1]));
-             check(QLN_fcurveKeyDestroy(&other, &curve, below(3), keys));
+             check(QLN_fcurveKeyDestroy(&other, &curve, randomBelow(3), keys));
          }},
         STEP(QLN_fcurveKeyCreate),
         STEP(QLN_fcurveKeySetValue),
@@ -358,11 +360,11 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                                       VN_REL_THREE_POINT_CONSTRAINT,
                                       VN_REL_MODEL_MATERIAL,
                                       VN_REL_PARENT_LINK};
-             const int type = types[below(std::size(types))], count = below(4);
-             const QLN_Elem active[] = {model(), elements[below(nbFound)], model(), model()},
+             const int type = types[randomBelow(std::size(types))], count = randomBelow(4);
+             const QLN_Elem active[] = {model(), elements[randomBelow(nbFound)], model(), model()},
                             passive = model();
-             int flags[4] = {below(2), 1, 1, 1};
-             if (below(3)) {
+             int flags[4] = {randomBelow(2), 1, 1, 1};
+             if (randomBelow(3)) {
                  check(QLN_relationCreate(&other, count, active, 1, &passive, type, nullptr));
                  check(QLN_relationSetActive(&other, count, active, 1, &passive, type, flags));
              } else
@@ -376,13 +378,14 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              short flags[6] = {1};
              QLN_DVector values[24] = {};
              float u[24] = {}, v[24] = {};
-             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), below(2), 6, polygons))
+             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(randomBelow(4)), randomBelow(2), 6,
+                                     polygons))
                  return;
-             polygons[below(6)].index += below(3);
+             polygons[randomBelow(6)].index += randomBelow(3);
              check(QLN_polygonGetCtrlVertices(&other, &owner, 6, polygons, counts, corners));
              check(QLN_polygonSetSelected(&other, &owner, 6, polygons, flags));
              check(QLN_polygonSetNormals(&other, &owner, 6, polygons, values));
-             corners[below(24)].index2 += below(3) - 1;
+             corners[randomBelow(24)].index2 += randomBelow(3) - 1;
              check(qln_polyCtrlVertexGetIndices(&other, &owner, 24, corners, indices));
              check(qln_polyCtrlVertexGetPositions(&other, &owner, 24, corners, values));
              check(QLN_polyCtrlVertexSetUVTxtCoords(&other, &owner, 24, corners, u, v));
@@ -393,38 +396,39 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"surface",
          [this] {
              constexpr int degree[] = {3, 2}, counts[] = {4, 4};
-             const short closed[] = {0, short(below(2))};
+             const short closed[] = {0, short(randomBelow(2))};
              const QLN_DVector centre = {0, 0, 0, 0}, up = {0.1, 0, 1, 0};
              QLN_DVector grid[16];
              for (int i = 0; i < 16; ++i)
-                 grid[i] = {i % 4 * 2.0 - 1, i / 4 * 2.0, 0.1 * below(9), 1};
-             QLN_Elem &surface = models[below(std::size(models))];
-             check(QLN_nurbsSurfaceCreate(&other, degree, below(5), closed, counts, grid, &surface));
+                 grid[i] = {i % 4 * 2.0 - 1, i / 4 * 2.0, 0.1 * randomBelow(9), 1};
+             QLN_Elem &surface = models[randomBelow(std::size(models))];
+             check(QLN_nurbsSurfaceCreate(&other, degree, randomBelow(5), closed, counts, grid, &surface));
              const QLN_Elem cutter = curve(true);
-             check(QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, below(4), below(3), below(2),
+             check(QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, randomBelow(4), randomBelow(3),
+                                        randomBelow(2),
                                         /*flag=*/1, &centre, &up, 0));
              QLN_SubElem curves[3] = {};
              check(QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, /*index=*/0, 3, 3,
                                                  curves));
              const short shown[] = {1, 1, 1};
-             check(QLN_surfaceCurveSetHighlight(&other, &surface, below(4), curves, shown));
-             check(QLN_surfaceCurveExtract(&other, &surface, below(3), curves, elements));
-             check(QLN_trimCurveDestroy(&other, &surface, below(4), curves));
+             check(QLN_surfaceCurveSetHighlight(&other, &surface, randomBelow(4), curves, shown));
+             check(QLN_surfaceCurveExtract(&other, &surface, randomBelow(3), curves, elements));
+             check(QLN_trimCurveDestroy(&other, &surface, randomBelow(4), curves));
          }},
         {"face",
          [this] {
-             const QLN_Elem outline = curve(below(2)), hole = curve(below(2));
-             QLN_Elem &face = models[below(std::size(models))];
+             const QLN_Elem outline = curve(randomBelow(2)), hole = curve(randomBelow(2));
+             QLN_Elem &face = models[randomBelow(std::size(models))];
              check(QLN_splineSetClosed(&other, &outline, 1));
              check(QLN_splineSetClosed(&other, &hole, 1));
-             QLN_faceCreate(&other, &outline, VN_GeomType(below(3)), 0, &face);
+             QLN_faceCreate(&other, &outline, VN_GeomType(randomBelow(3)), 0, &face);
              said().clear(); // an open curve makes a face, too, with a message
              check(QLN_faceAddHoles(&other, &face, 1, &hole));
              QLN_SubElem holes[2] = {};
-             check(QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), /*index=*/0, 2, holes));
-             holes[0].index += below(8) == 0;
+             check(QLN_faceGetHoles(&other, &face, VN_GeomType(randomBelow(3)), /*index=*/0, 2, holes));
+             holes[0].index += randomBelow(8) == 0;
              check(QLN_holeExtract(&other, &face, 2, holes, elements));
-             check(QLN_holeDestroy(&other, &face, below(3), holes));
+             check(QLN_holeDestroy(&other, &face, randomBelow(3), holes));
          }},
         {"triangles",
          [this] {
@@ -437,7 +441,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              check(QLN_triangleGetMaterials(&other, &owner, 50, triangles.data(), materials.data()));
              check(QLN_triangleGetCtrlVertices(&other, &owner, QLN_GEOM_CURRENT, /*index=*/0, 50,
                                                triangles.data(), corners.data()));
-             if (!textures.empty() && below(2))
+             if (!textures.empty() && randomBelow(2))
                  check(QLN_materialRelationCreateT2DLoc(&other, &materials[0], &textures.back()[1]));
              check(
                  QLN_ctrlVertexGetUVTxtCoords(&other, &owner, 150, corners.data(), 999, u.data(), v.data()));
@@ -446,9 +450,9 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
          [this] {
              const QLN_Elem owner = model(), looks = material();
              QLN_SubElem polygons[6] = {};
-             QLN_Elem given[] = {looks, looks, looks, elements[below(nbFound)], looks, looks};
+             QLN_Elem given[] = {looks, looks, looks, elements[randomBelow(nbFound)], looks, looks};
              int counts[6];
-             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), /*index=*/0, 6, polygons))
+             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(randomBelow(4)), /*index=*/0, 6, polygons))
                  return;
              check(QLN_polygonSetMaterials(&other, &owner, 6, polygons, given));
              check(QLN_polygonGetMaterials(&other, &owner, 6, polygons, given));
@@ -481,12 +485,12 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              constexpr const char *tracks[] = {"etrnx", "roty", "scalz"},
                                   *formulas[] = {"Fc", "1 + 2 * sin( T )", "3 +"};
              QLN_Elem expression;
-             if (QLN_expressionCreate(&other, &driven, tracks[below(3)], 0, nullptr, nullptr,
-                                      formulas[below(3)], &expression))
+             if (QLN_expressionCreate(&other, &driven, tracks[randomBelow(3)], 0, nullptr, nullptr,
+                                      formulas[randomBelow(3)], &expression))
                  return;
              float value;
              check(QLN_expressionEval(&other, &expression, any<float>(), &value));
-             if (below(2))
+             if (randomBelow(2))
                  check(QLN_elementDestroy(&other, &expression));
          }},
         STEP(QLN_chainCreateByPosition),
@@ -503,7 +507,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"effector",
          [this] {
              if (!chains.empty())
-                 check(QLN_effectorSetRotationFlag(&other, &chains.back()[1], below(2)));
+                 check(QLN_effectorSetRotationFlag(&other, &chains.back()[1], randomBelow(2)));
          }},
     };
     const char *wanted = getenv("RANDOM_WALKS");
@@ -513,9 +517,9 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         for (QLN_Elem &handle : models)
             handle = cube();
         for (QLN_Elem &handle : elements)
-            handle = {other.dictIndex, below(25), below(30), -1, 0};
+            handle = {other.dictIndex, randomBelow(25), randomBelow(30), -1, 0};
         for (int i = 0; i < 1500; ++i) {
-            const auto &[name, work] = steps[below(std::size(steps))];
+            const auto &[name, work] = steps[randomBelow(std::size(steps))];
             said().clear();
             work();
             const char *fault = nullptr;

@@ -138,7 +138,7 @@ TEST_F(Surfaces, FacesRefuseHolesThatCrossSomethingOrLieBesideThem)
 
 TEST_F(Surfaces, AreTrimmedByCurves)
 {
-    const QLN_Elem surface = sheet(), cutter = square(0, 4, true);
+    const QLN_Elem surface = sheet(), cutter = square(0, 4, /*nurbs=*/true);
     const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
     ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, QLN_CURVES_BOTH, trimOpHole,
                                       trimProjParallel, /*flag=*/1, &centre, &down, /*step=*/0))
@@ -187,7 +187,8 @@ TEST_F(Surfaces, AreTrimmedByCurves)
 // A hole that was cut by hand must stay when the curve of a live trim moves.
 TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
 {
-    const QLN_Elem source = sheet(), live = sheet(), first = square(-5, 2, true), second = square(5, 2, true);
+    const QLN_Elem source = sheet(), live = sheet(), first = square(-5, 2, /*nurbs=*/true),
+                   second = square(5, 2, /*nurbs=*/true);
     __VN_Model *models[] = {record(live), record(source), record(first)};
     const auto holesAt = [&](float x) {
         const QLN_Vector position = {x, 0, 0, 0};

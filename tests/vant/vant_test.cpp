@@ -129,7 +129,7 @@ struct Vant : testing::Test {
         while (node->type != VN_GRAF_MODEL || vn_modelOf(node)->role)
             node = node->next;
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+        VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
         return vn_modelOf(node);
     }
 
@@ -179,7 +179,7 @@ TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
     __VN_Grafport &view = *VN_mdlPers;
     view.depthCue.dcNear = view.depthCue.dcFar = -1;
     ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_DEPTH));
-    vn_refreshAll();
+    vn_refreshContents();
     work({});
     int brightest = 0;
     for (const uint32_t pixel : image(view.glWindow).pixels)
@@ -189,7 +189,7 @@ TEST_F(Vant, FadesLinesFromTheNearestThatIsSeen)
 
     const std::vector<uint32_t> plain = image(view.glWindow).pixels;
     VN_displaySetHardAliasing(&view, 1);
-    vn_refreshAll();
+    vn_refreshContents();
     work({});
     EXPECT_NE(plain, image(view.glWindow).pixels) << "smooth lines";
     ASSERT_TRUE(VN_dispModeToggle(&view, VN_DISPLAY_WIRE));
@@ -277,8 +277,8 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
     while (node->type != VN_GRAF_MODEL || vn_modelOf(node)->role) // deleted effects don't come back
         node = node->next;
     vn_modelOf(node)->changed = 0; // as if saved, so that no question comes up
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-    vn_refreshAll();
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
+    vn_refreshContents();
     work({});
     const __VN_Grafport &view = VN_template.views[0];
     const Image before = image(VN_sysid);
@@ -330,7 +330,7 @@ TEST_F(Vant, DragsWhatIsSelected)
     work({pointer(selector.xmax - 270, selector.ymin + 10), press(LEFTMOUSE), release(LEFTMOUSE)});
     ASSERT_STREQ(VN_activeCanvas->name, "Model");
     const __VN_Model *model = selectModel();
-    vn_refreshAll();
+    vn_refreshContents();
 
     const VN_Group *group = vn_groupFind(3);
     work({pointer((group->x1 + group->x2) / 2, group->y2 - 1), press(LEFTMOUSE), release(LEFTMOUSE)});
@@ -759,7 +759,7 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     EXPECT_EQ("Start Take|Keyframe|End, End Take|Keyframe|End + Load, Start Take|Keyframe|End, End "
               "Take|Keyframe|End + Load",
               user.runInRealTime(VN_CHN_RUN_TAKE));
-    EXPECT_NE(std::string::npos, vn_statusOfRun().find("Saved take to "));
+    EXPECT_NE(std::string::npos, vn_messagesOfRun().find("Saved take to "));
     EXPECT_EQ(vn_vantChn->lastTake, 2);
     EXPECT_EQ(user.heightKeys(), 0) << "takes set no keys";
 
@@ -768,7 +768,7 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     EXPECT_TRUE(vn_chnTakeRange(*vn_vantChn, folder + "/TAKE.0002", &from, &to));
     ASSERT_TRUE(vn_chnTakeRange(*vn_vantChn, folder + "/TAKE.0001", &from, &to));
     EXPECT_GT(to, 0.3f);
-    ASSERT_TRUE(vn_chnPlayTake(*vn_vantChn, folder + "/TAKE.0001", 0, 30));
+    ASSERT_TRUE(vn_chnTakeToKeys(*vn_vantChn, folder + "/TAKE.0001", 0, 30));
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
     ASSERT_NE(moved, nullptr);
 
@@ -898,7 +898,8 @@ TEST_F(Vant, TellsWhatItUndoes)
     vn_pushQE(VN_EVENT_MENU, primitives, null, 0, 0, nullptr);
     work({});
     vn_historyUndoCommand();
-    EXPECT_TRUE(vn_statusOfRun().ends_with("Message: Undone: Get, Primitive, Null\n")) << vn_statusOfRun();
+    EXPECT_TRUE(vn_messagesOfRun().ends_with("Message: Undone: Get, Primitive, Null\n"))
+        << vn_messagesOfRun();
 }
 
 } // namespace

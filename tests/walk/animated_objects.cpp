@@ -171,7 +171,7 @@ void keyCluster(__VN_Model *model)
     int16_t on = 1;
     for (const int point : {1, 2})
         VN_ctrlVertexGetSetTagged(model, point, /*get=*/0, &on);
-    kluster *cluster = VN_klusterAddToList(model, strdup("grip"), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, strdup("grip"), /*makesElement=*/1);
     vn_klusterSetFromTagged(model, cluster);
     for (const float time : {0.0f, 0.5f})
         vn_clusterInsertKey(model, cluster, time);
@@ -200,7 +200,7 @@ void addDeformations()
     int16_t on = 1;
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(pinched, point, /*get=*/0, &on);
-    kluster *cluster = VN_klusterAddToList(pinched, strdup("grip"), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(pinched, strdup("grip"), /*makesElement=*/1);
     vn_klusterSetFromTagged(pinched, cluster);
     for (const float time : {0.0f, 0.5f})
         vn_clusterInsertKey(pinched, cluster, time);

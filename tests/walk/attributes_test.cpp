@@ -336,7 +336,7 @@ void tellCopy(std::ostream &text, __VN_GrafNode *node)
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, node, vn_modelOf(node) ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, vn_modelOf(node) ? VN_WHOLE_BRANCH : VN_ONLY_NODE);
     const std::set<const void *> before = shownObjects();
     const Values own = settingsOf(node);
     vn_duplicateSelection(/*polygons=*/0, /*instance=*/0);

@@ -69,7 +69,7 @@ __VN_GrafNode *nodeOf(__VN_Model *model)
 
 void join(__VN_Model *father, __VN_Model *son)
 {
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_KEEP_SELECTION);
 }
 
 __VN_Model *curve(const char *name, VN_Vector position)
@@ -304,9 +304,9 @@ void tellChanges(std::ostream &text, const Case &each, void (*command)())
     expect("shown again", before, positions());
 
     VN_graflistUnselectAll(vn_currentGrafList());
-    VN_selectGrafnode(vn_currentGrafList(), nodeOf(findModel(name.c_str())), VN_SELECT_BRANCH);
+    VN_selectGrafnode(vn_currentGrafList(), nodeOf(findModel(name.c_str())), VN_WHOLE_BRANCH);
     command();
-    vn_updateAfterCommand();
+    vn_updateAfterPlacing();
     expect("at once", before, positions());
     if (command == duplicate || command == duplicateBeside) {
         const auto [model, copy] = withCopy(name, positions());
@@ -339,7 +339,7 @@ TEST(Combined, WhatKeysHideCanBeShown)
             __VN_GrafNode *node = nodeOf(findModel(name.c_str()));
             animate(findModel(name.c_str()), VN_FCV_NODE_VISIBLE, VN_INTERP_CONSTANT, {{1, 1}, {10, 0}});
             at(last);
-            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
             const bool wasHidden = node->display == VN_SHOW_HIDDEN;
             run("toggle hidden but selected");
             if (!wasHidden || node->display != VN_SHOW_VISIBLE)
@@ -357,14 +357,14 @@ TEST(Combined, APoseWithoutKeyStaysWhileItIsHidden)
                   animate(column, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 0}, {last, 4}});
                   const auto hide = [](__VN_Model *model) {
                       VN_graflistUnselectAll(vn_currentGrafList());
-                      VN_selectGrafnode(vn_currentGrafList(), nodeOf(model), VN_SELECT_NODE);
+                      VN_selectGrafnode(vn_currentGrafList(), nodeOf(model), VN_ONLY_NODE);
                       run("toggle hidden");
                   };
                   at(1);
                   hide(other);
                   at(present);
                   const VN_Vector pose = {9, 0, 0};
-                  VN_modelSetTranslation(column, &pose, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+                  VN_modelSetTranslation(column, &pose, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
                   hide(column);
                   run("unhide all");
                   if (column->trans.x != 9)
@@ -381,7 +381,7 @@ TEST(Combined, OthersStayOnTheirPlanesWhenAModelIsShown)
                   __VN_Model *other = show(newModel("other", VN_MODELTYPE_NULL, nullptr, {}));
                   at(1);
                   VN_graflistUnselectAll(vn_currentGrafList());
-                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(other), VN_SELECT_NODE);
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(other), VN_ONLY_NODE);
                   run("toggle hidden");
                   at(present);
                   const Positions before = positions();
@@ -401,8 +401,8 @@ TEST(Combined, ABentModelStaysWhereItRests)
                   const Positions before = positions();
                   at(present);
                   VN_graflistUnselectAll(vn_currentGrafList());
-                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(findModel(name.c_str())), VN_SELECT_BRANCH);
-                  vn_updateAfterCommand();
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(findModel(name.c_str())), VN_WHOLE_BRANCH);
+                  vn_updateAfterPlacing();
                   at(last);
                   text << differing(before, positions());
               }));
@@ -422,7 +422,7 @@ TEST(Combined, AConvertedSurfaceForgetsWhatHeldItsPoints)
             VN_itemSetClusterConstraint(surface, curve("holder", {3, 3, 3}), VN_REL_CLUSTER_CENTRE, nullptr);
             at(present);
             VN_graflistUnselectAll(vn_currentGrafList());
-            VN_selectGrafnode(vn_currentGrafList(), nodeOf(surface), VN_SELECT_NODE);
+            VN_selectGrafnode(vn_currentGrafList(), nodeOf(surface), VN_ONLY_NODE);
             PresentUser user;
             user.dialogs = {{{dialogs::convert_patch::OK}}};
             vn_convert();

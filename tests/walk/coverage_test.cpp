@@ -46,7 +46,7 @@ std::set<std::string> occurring()
     vn_FieldSet fields = 0;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (__VN_Model *model = vn_modelOf(node))
-            fields |= vn_modelRecordDiffers(vn_modelRecordOf(model), plain);
+            fields |= vn_modelRecordDifferences(vn_modelRecordOf(model), plain);
     for (int field = 0; field < 64; ++field)
         if (fields & vn_field(field))
             result.insert("field " + std::to_string(field));

@@ -162,14 +162,14 @@ static void scale(const char *name, VN_Vector size)
 {
     __VN_Model *model = findModel(name);
     VN_modelSaveHistoryTransform(nodeOf(model), VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
-    VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(model, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void place(const char *name, VN_Vector where)
 {
     __VN_Model *model = findModel(name);
     VN_modelSaveHistoryTransform(nodeOf(model), VN_SONS_FOLLOW, VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
-    VN_modelSetTranslation(model, &where, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(model, &where, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void tag(const char *name, std::initializer_list<int> points)
@@ -185,7 +185,7 @@ static void keyCluster(const char *name)
 {
     __VN_Model *model = findModel(name);
     tag(name, {1});
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     vn_klusterSetFromTagged(model, cluster);
     vn_clusterInsertKey(model, cluster, 0);
     movePoint(name, 1, {0.5f, 1, 0});
@@ -299,7 +299,7 @@ static const Edit edits[] = {
     {"a metaball goes, and its son stays",
      [] {
          VN_modelCreateParent(nodeOf(firstOfType(VN_MODELTYPE_METABALL)), nodeOf(findModel("plate")),
-                              VN_LEAVE_FATHER);
+                              VN_KEEP_SELECTION);
      },
      [] {
          __VN_GrafNode *ball = nodeOf(firstOfType(VN_MODELTYPE_METABALL));

@@ -63,7 +63,7 @@ __VN_GrafNode *nodeOf(__VN_Model *model)
 
 void join(__VN_Model *father, __VN_Model *son) // the son stays in its place
 {
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_KEEP_SELECTION);
 }
 
 void tie(__VN_Model *model, __VN_Model *to)
@@ -128,7 +128,7 @@ const std::pair<const char *, std::function<Film()>> methods[] = {
      [] {
          return filmOf(makeFigure(), {20, 13, 7, 1});
      }},
-    {"bound after it was animated", [] { return filmOf(makeFigure(false)); }},
+    {"bound after it was animated", [] { return filmOf(makeFigure(/*isBoundFirst=*/false)); }},
     {"added to a scene that has it already",
      [] {
          filmOf(makeFigure(), {13});
@@ -157,7 +157,7 @@ const std::pair<const char *, std::function<Film()>> methods[] = {
      [] {
          __VN_Model *skin = makeFigure();
          VN_graflistUnselectAll(vn_currentGrafList());
-         VN_selectGrafnode(vn_currentGrafList(), nodeOf(skin), VN_SELECT_BRANCH);
+         VN_selectGrafnode(vn_currentGrafList(), nodeOf(skin), VN_WHOLE_BRANCH);
          vn_duplicateSelection(/*polygons=*/0, /*instance=*/1);
          VN_expandInstance(0);
          return filmOf(twinOf(skin));

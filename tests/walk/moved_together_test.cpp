@@ -190,7 +190,7 @@ __VN_GrafNode *nodeOf(const std::string &name)
 void join(const std::string &father, const std::string &son)
 {
     VN_modelSaveHistoryParenting(nodeOf(son), nodeOf(father), /*cut=*/0);
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_KEEP_SELECTION);
 }
 
 // A scene with live surfaces of each kind and the models that they are made from. All of these can join a group.
@@ -477,7 +477,7 @@ TEST(MovedTogether, ByAGroupOfAnOlderFilmAsEver)
                   expectFilm(
                       text, "without animation", [&] { VN_modelResetAll(cart.model()); }, nullptr);
                   VN_graflistUnselectAll(vn_currentGrafList());
-                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(cart.name), VN_SELECT_NODE);
+                  VN_selectGrafnode(vn_currentGrafList(), nodeOf(cart.name), VN_ONLY_NODE);
                   expectFilm(text, "path to translation", vn_motionPathToExplicit, asEver);
                   expectFilm(
                       text, "a key more",
@@ -511,7 +511,7 @@ static Film branchOf(__VN_Model *top)
 static void selectBranch(const std::string &name)
 {
     VN_graflistUnselectAll(vn_currentGrafList());
-    VN_selectGrafnode(vn_currentGrafList(), nodeOf(name), VN_SELECT_BRANCH);
+    VN_selectGrafnode(vn_currentGrafList(), nodeOf(name), VN_WHOLE_BRANCH);
 }
 
 // Copies must keep the shape of a live surface and its position within the group.
@@ -644,7 +644,7 @@ TEST(MovedTogether, WithFormulasThatAdd)
                       const VN_Vector up = {0, distance, 0};
                       VN_modelSaveHistoryTransform(nodeOf(body), VN_SONS_FOLLOW, VN_POINTS_FOLLOW,
                                                    VN_TRSFTARGET_MODEL);
-                      VN_modelSafeAddTranslation(findModel(body.c_str()), &up, 0, VN_SELECT_BRANCH, 0);
+                      VN_modelSafeAddTranslation(findModel(body.c_str()), &up, 0, VN_WHOLE_BRANCH, 0);
                       at(7);
                   };
                   at(7);
@@ -882,14 +882,14 @@ TEST_P(MovedSamples, StayTogether)
                   vn_currentGrafList()->multiSelect = 1;
                   for (__VN_GrafNode *root : roots()) {
                       root->display = VN_SHOW_VISIBLE; // hidden models aren't moved
-                      VN_selectGrafnode(vn_currentGrafList(), root, VN_SELECT_BRANCH);
+                      VN_selectGrafnode(vn_currentGrafList(), root, VN_WHOLE_BRANCH);
                   }
                   const VN_Vector typed = {3, 0, 0}, toOrigin = -VN_procData->camera->position;
                   const struct {
                       const char *name;
                       VN_Vector offset;
                       std::function<void()> run;
-                  } commands[] = {{"move", typed, [&] { VN_doTrans(&view, VN_GROUPTYPE_X, 0, &typed, '+'); }},
+                  } commands[] = {{"move", typed, [&] { VN_doTrans(&view, VN_ONLY_X, 0, &typed, '+'); }},
                                   {"to origin", toOrigin, [&] {
                                        PresentUser user;
                                        user.answers = {0};

@@ -47,7 +47,7 @@ static void addLooks(std::vector<float> &numbers, __VN_Model *model)
                                            float(material->texture3D != nullptr)});
         }
         for (const __VN_LclMap *picture :
-             {material ? material->texture2D : nullptr, look.painted ? look.painted->txt : nullptr})
+             {material ? material->texture2D : nullptr, look.pictureOwner ? look.pictureOwner->txt : nullptr})
             for (; picture; picture = picture->next) {
                 const std::string name = std::filesystem::path(picture->picName).filename();
                 numbers.insert(numbers.end(), {float(std::hash<std::string>()(name) % 997),

@@ -213,8 +213,7 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
     const auto select = [](const char *name) {
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_selectGrafnode(vn_currentGrafList(),
-                          VN_findGlData(vn_currentGrafList(), findModel(name), VN_GRAF_MODEL),
-                          VN_SELECT_NODE);
+                          VN_findGlData(vn_currentGrafList(), findModel(name), VN_GRAF_MODEL), VN_ONLY_NODE);
     };
     const auto command = [=](const char *model, const std::function<void()> &act) {
         vn_historyBeginCommand("Test");
@@ -252,8 +251,8 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
              };
              int16_t on = 1;
              VN_ctrlVertexGetSetTagged(crate, 1, /*get=*/0, &on);
-             vn_klusterSetFromTagged(crate,
-                                     VN_klusterAddToList(crate, vn_klusterNewName(crate), /*enlist=*/1));
+             vn_klusterSetFromTagged(
+                 crate, VN_klusterAddToList(crate, vn_klusterNewName(crate), /*makesElement=*/1));
              vn_clusterInsertKey(crate, crate->klusters, /*time=*/0);
              VN_shapeAddKey(findModel("rail"), /*ask=*/0, /*fromDefinition=*/0);
              VN_shapeAddKey(findModel("bowl"), /*ask=*/0, /*fromDefinition=*/0);

@@ -105,7 +105,7 @@ static __VN_Model *addArm()
     VN_skeChainRename(root, /*newChain=*/1);
 
     __VN_Model *skin = show(newModel("skin", VN_MODELTYPE_MESH, box({2, 0.2f, 0.2f}), {-4, 4.5f, 0}));
-    VN_modelCreateParent(nodeOf(skin), nodeOf(root), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(skin), nodeOf(root), VN_KEEP_SELECTION);
     vn_envelopeBind(skin, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
     return root;
 }
@@ -142,7 +142,7 @@ static void addDeformed()
     int16_t on = 1;
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(held, point, /*get=*/0, &on);
-    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), /*enlist=*/1));
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), /*makesElement=*/1));
 
     __VN_Model *shaped = deformed("shaped", 6);
     vn_shapeInsertKey(shaped, /*time=*/0);

@@ -107,7 +107,7 @@ void addBodies()
         __VN_Model *bones = VN_modelRoot(newChain(vector(-14, y, 0), 10, {1, 1})[0]);
         __VN_Model *cover = cube(role == VN_ENV_RIGID ? "armour" : "flesh", -13, y);
         VN_modelCreateParent(VN_findGlData(vn_currentGrafList(), cover, VN_GRAF_MODEL),
-                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(vn_currentGrafList(), bones, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         vn_envelopeBind(cover, VN_EnvRole(role), bones, /*levels=*/100, VN_ASSMTHD_NEAREST);
     }
 }
@@ -148,7 +148,7 @@ void addConstraints()
     int16_t on = 1;
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(held, point, /*get=*/0, &on);
-    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("corner"), /*enlist=*/1));
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("corner"), /*makesElement=*/1));
     VN_itemSetClusterConstraint(held, c, VN_REL_CLUSTER_CENTRE, nullptr);
     tie(cube("on_cluster", -3, 3), held, VN_REL_CLUSTER_CONSTRAINT);
     auto *turned = static_cast<VN_ClusCtrData *>(VN_malloc(sizeof(VN_ClusCtrData)));
@@ -156,7 +156,7 @@ void addConstraints()
     __VN_Model *twin = cube("clustered2", -2, 7);
     for (const int point : {1, 2, 5})
         VN_ctrlVertexGetSetTagged(twin, point, /*get=*/0, &on);
-    vn_klusterSetFromTagged(twin, VN_klusterAddToList(twin, strdup("edge"), /*enlist=*/1));
+    vn_klusterSetFromTagged(twin, VN_klusterAddToList(twin, strdup("edge"), /*makesElement=*/1));
     VN_itemSetClusterConstraint(twin, c, VN_REL_CLUSTER_CENTRE_MATRIX, turned);
 
     __VN_Model *bounded = cube("bounded", -1, 5), *turning = cube("turning", 0, 5);
@@ -222,7 +222,7 @@ void addSolids()
     const auto invert = [](__VN_Model *model) {
         VN_graflistUnselectAll(vn_currentGrafList());
         VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                          VN_SELECT_NODE);
+                          VN_ONLY_NODE);
         vn_inverseSelection();
     };
 
@@ -296,7 +296,7 @@ void addSolids()
 
     VN_graflistUnselectAll(vn_currentGrafList());
     VN_selectGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), support, VN_GRAF_MODEL),
-                      VN_SELECT_NODE);
+                      VN_ONLY_NODE);
     vn_nselectionSetContent(vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION), {true, false, false},
                             /*isNew=*/1);
 }

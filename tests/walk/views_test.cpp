@@ -41,11 +41,11 @@ class Views : public testing::Test, public testing::WithParamInterface<std::stri
   protected:
     static void SetUpTestSuite() { compareWithAccepted(); }
 
-    static void look(const char *at, std::ostream &text)
+    static void tellScreen(const char *at, std::ostream &text)
     {
         vn_statusNoteInput();
         VN_displayStatus("");
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         const gl::Image screen = gl::displayed();
         text << at << " " << std::hex << gl::checksum(screen) << "\n";
@@ -69,17 +69,17 @@ TEST_P(Views, ShowAllOfASample)
         vn_unselectAll();
         VN_graflistSetMultiSelection(vn_currentGrafList(), /*on=*/1);
         VN_autozoom();
-        look("lines", text);
+        tellScreen("lines", text);
         for (int part = 0; part < VN_SHOWN_PARTS; ++part)
-            vn_showPart(VN_ShownPart(part), 1);
-        look("marks of unselected objects", text);
+            vn_setPartShown(VN_ShownPart(part), 1);
+        tellScreen("marks of unselected objects", text);
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
-        look("marks of selected objects", text);
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
+        tellScreen("marks of selected objects", text);
         for (const VN_ShownPart part : {VN_SHOWN_POINTS, VN_SHOWN_LINES, VN_SHOWN_NORMALS, VN_SHOWN_TAGS})
-            vn_showPart(part, 0);
+            vn_setPartShown(part, 0);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
-        look("surfaces", text);
+        tellScreen("surfaces", text);
         VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
         const std::string page = walkedProgram().home / "page.ps";
         if (!VN_postscriptRefresh(VN_mdlPers, page.c_str()))
@@ -96,7 +96,7 @@ TEST_P(Views, ShowAllOfASample)
             vn_windowPrepareKind(VN_mdlPers, slot);
             vn_windowCameraMenuSet(VN_mdlPers, slot);
             vn_windowDrawAllInBoth();
-            look(name, text);
+            tellScreen(name, text);
         }
     }));
 }
@@ -117,7 +117,7 @@ TEST_F(Views, ShowAllThatTheRendererCanDo)
             if (!VN_dbLoadScene(vn_currentDict(), VN_pDbiin, scene.c_str()))
                 text << scene << " isn't loaded\n";
             VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
-            look(scene.c_str(), text);
+            tellScreen(scene.c_str(), text);
             VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_WIRE);
         }
     }));

@@ -609,8 +609,8 @@ std::string looksOtherwise(bool inEveryFrame)
 }
 
 // Checks that objects stay unchanged if the command isn't about them. `now`: the positions after the trial
-void askForOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
-                  std::ostream &broken)
+void checkOthers(const Trial &trial, const std::set<std::string> &concerned, const Views &now,
+                 std::ostream &broken)
 {
     const Command &command = trial.command;
     const int other = anotherThan(VN_frameCurrent);
@@ -655,7 +655,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (!command.presses.empty())
         vn_refreshNow();
     if (checksPixels)
-        vn_refreshAll();
+        vn_refreshContents();
     clearMarks();
     VN_historyDispose();
     if (trial.escapes)
@@ -675,8 +675,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const bool isOver = act(command, visitor);
     // If the user was asked or informed, other objects may change, too.
     const bool isTold =
-        vn_statusOfRun().find("jumps: ", logged) != std::string::npos ||
-        vn_statusOfRun().find("look different", logged) != std::string::npos ||
+        vn_messagesOfRun().find("jumps: ", logged) != std::string::npos ||
+        vn_messagesOfRun().find("look different", logged) != std::string::npos ||
         std::any_of(visitor.pressed.begin(), visitor.pressed.end(),
                     [](const std::string &button) { return vn_isQuestion(atoi(button.c_str())); });
     if (visitor.dialogs > 0) {
@@ -763,7 +763,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (const std::string lost = lostBySaving(loaded); !lost.empty())
         broken << "LOAD:" << lost << "\n";
     if (isAsked)
-        askForOthers(trial, concerned, loaded, broken);
+        checkOthers(trial, concerned, loaded, broken);
 }
 
 // ---- Rows of commands

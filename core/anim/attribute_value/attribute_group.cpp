@@ -123,7 +123,7 @@ vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttG
     return access;
 }
 
-static vn_AttributeAccess checkedToWrite(const vn_AttributeAccess &access)
+static vn_AttributeAccess checkAndLimit(const vn_AttributeAccess &access)
 {
     if (!access || !(access.attribute->access & VN_ACCESS_WRITE))
         return {};
@@ -135,14 +135,14 @@ static vn_AttributeAccess checkedToWrite(const vn_AttributeAccess &access)
 vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                        VN_AttributeValue *value)
 {
-    return checkedToWrite(find(elem, index, value));
+    return checkAndLimit(find(elem, index, value));
 }
 
 vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                                VN_AttributeValue *value)
 {
     const vn_AttributeAccess access = find(elem, index, value);
-    return access && value->type == access.attribute->type ? checkedToWrite(access) : vn_AttributeAccess{};
+    return access && value->type == access.attribute->type ? checkAndLimit(access) : vn_AttributeAccess{};
 }
 
 int vn_attributeStoreNumber(const vn_AttributeAccess &access, double number)

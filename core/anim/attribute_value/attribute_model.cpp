@@ -17,7 +17,7 @@
 static bool readVisible(const vn_AttributeAccess &access)
 {
     if (VN_useHiddenForMatte)
-        return vn_attributeStoreNumber(access, vn_elemFourStates(access.elem));
+        return vn_attributeStoreNumber(access, vn_elemMatteState(access.elem));
 
     const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), access.elem->data, VN_GRAF_MODEL);
     return node && vn_attributeStoreNumber(access, node->display == VN_SHOW_VISIBLE);
@@ -270,11 +270,11 @@ int VN_chainAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     const auto angle = float(vn_valueNumber(value, VN_FORM_DEGREES));
     switch (access.id) {
     case VN_FCV_PREFERRED_ROTATION_X:
-        return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_X, {angle, 0, 0});
+        return VN_invKinResetPrefAngle(model, VN_ONLY_X, {angle, 0, 0});
     case VN_FCV_PREFERRED_ROTATION_Y:
-        return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Y, {0, angle, 0});
+        return VN_invKinResetPrefAngle(model, VN_ONLY_Y, {0, angle, 0});
     case VN_FCV_PREFERRED_ROTATION_Z:
-        return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Z, {0, 0, angle});
+        return VN_invKinResetPrefAngle(model, VN_ONLY_Z, {0, 0, angle});
     case VN_FCV_EFFECTOR_ROTATION:
         return VN_effectorSetRotationCns(model, int(vn_attributeNumber(access)));
     default:

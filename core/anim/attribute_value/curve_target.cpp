@@ -60,7 +60,7 @@ static int indexOf(int fcvType)
     return index;
 }
 
-float vn_curveValue(const vn_CurveTarget &target, const void *record)
+float vn_valueForCurve(const vn_CurveTarget &target, const void *record)
 {
     VN_CHECK(vn_hasUsersValues(vn_currentDict(), record));
     const double value = vn_fieldNumber(record, target.field, /*index=*/0);

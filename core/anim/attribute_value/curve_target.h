@@ -45,7 +45,7 @@ std::vector<int> vn_curveTypesOf(VN_ChapKind chapter); // types that users can a
 float vn_curveLimited(vn_CurveForm form, float value); // clamps to the range that the form names, if any
 
 // Clamps a value of the curve, or converts it to the unit of the record
-inline float vn_curveFormed(const vn_CurveTarget &target, float value)
+inline float vn_valueInRecord(const vn_CurveTarget &target, float value)
 {
     if (target.form != VN_CURVE_AS_SET)
         return vn_curveLimited(target.form, value);
@@ -54,7 +54,7 @@ inline float vn_curveFormed(const vn_CurveTarget &target, float value)
 
 inline void vn_curveStore(const vn_CurveTarget &target, void *record, float value)
 {
-    const float formed = vn_curveFormed(target, value);
+    const float formed = vn_valueInRecord(target, value);
     if (target.field.type == vn_FieldType::Float)
         *reinterpret_cast<float *>(static_cast<char *>(record) + target.field.offset) = formed;
     else
@@ -62,7 +62,7 @@ inline void vn_curveStore(const vn_CurveTarget &target, void *record, float valu
 }
 
 // The present value of the record in the unit of the curve, to be stored
-float vn_curveValue(const vn_CurveTarget &target, const void *record);
+float vn_valueForCurve(const vn_CurveTarget &target, const void *record);
 
 class vn_CurveTable
 {

@@ -222,7 +222,7 @@ bool vn_modelSetVisible(__VN_Model *model, float value, bool branch);
 
 // The state of a model's element while VN_useHiddenForMatte is set. The last two: visible only in the matte
 enum : int { VN_MATTE_HIDDEN, VN_MATTE_SHOWN, VN_MATTE_ONLY_HIDDEN, VN_MATTE_ONLY_SHOWN };
-int vn_elemFourStates(const __VN_Elem *elem);
+int vn_elemMatteState(const __VN_Elem *elem);
 void vn_elemSetMatte(__VN_Elem *elem, float value); // sets only the element's matte marks
 
 // Field of view and distance of the projection plane determine each other.

@@ -94,13 +94,13 @@ static bool setPlacement(const Placement &placement, int type, __VN_Model *model
     if (coordSys == QLN_COORDSYS_GLOBAL) {
         if (placement.row.type == VN_FCV_MODEL_ROTATION_X)
             model->vrot = values; // the solution nearest to these angles becomes the local one
-        placement.setGlobal(model, &values, VN_SELECT_BRANCH, /*compensate=*/0);
+        placement.setGlobal(model, &values, VN_WHOLE_BRANCH, /*compensate=*/0);
     } else {
-        placement.setLocal(model, &values, VN_SELECT_BRANCH, /*compensate=*/0);
+        placement.setLocal(model, &values, VN_WHOLE_BRANCH, /*compensate=*/0);
     }
 
     if (placement.row.type == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
-        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_X + index, model->vrot);
+        VN_invKinResetPrefAngle(model, VN_ONLY_X + index, model->vrot);
     return true;
 }
 

@@ -70,12 +70,12 @@ static int setTextures(VN_RenControl *control, int on)
     return VN_validRenControlDoTxt(control);
 }
 
-static int subregionWidth(VN_RenControl *control)
+static int updateSubregionWidth(VN_RenControl *control)
 {
     return VN_validRenControlSfoRes(control, /*horizontal=*/1);
 }
 
-static int subregionHeight(VN_RenControl *control)
+static int updateSubregionHeight(VN_RenControl *control)
 {
     return VN_validRenControlSfoRes(control, /*horizontal=*/0);
 }
@@ -152,10 +152,10 @@ static constexpr vn_Param<VN_RenControl> params[] = {
     {VN_FCV_RENDER_REGION, FIELD(rndsbfrm), VN_FORM_SWITCH},
     {VN_FCV_PREVIEW_REGION_DRAW, FIELD(prvdwsub), VN_FORM_SWITCH},
     {VN_FCV_RENDER_REGION_DRAW, FIELD(rnddwsub), VN_FORM_SWITCH},
-    {VN_FCV_REGION_LEFT, FIELD(lftsfo), VN_FORM_FLOAT, subregionWidth},
-    {VN_FCV_REGION_RIGHT, FIELD(rgtsfo), VN_FORM_FLOAT, subregionWidth},
-    {VN_FCV_REGION_TOP, FIELD(topsfo), VN_FORM_FLOAT, subregionHeight},
-    {VN_FCV_REGION_BOTTOM, FIELD(botsfo), VN_FORM_FLOAT, subregionHeight},
+    {VN_FCV_REGION_LEFT, FIELD(lftsfo), VN_FORM_FLOAT, updateSubregionWidth},
+    {VN_FCV_REGION_RIGHT, FIELD(rgtsfo), VN_FORM_FLOAT, updateSubregionWidth},
+    {VN_FCV_REGION_TOP, FIELD(topsfo), VN_FORM_FLOAT, updateSubregionHeight},
+    {VN_FCV_REGION_BOTTOM, FIELD(botsfo), VN_FORM_FLOAT, updateSubregionHeight},
 
     // Fog
     {VN_FCV_FOG_ACTIVE, FIELD(fog.fogactiv), VN_FORM_SWITCH},

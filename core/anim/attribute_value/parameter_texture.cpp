@@ -111,7 +111,7 @@ int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *, VN_AttributeV
         return vn_paramGet(texture2dParams, fcvType, texture, value);
 
     __VN_LclMap shown = *texture; // a copy, since reading must not change the texture
-    vn_txt2dOpenWindow(&shown);
+    vn_txt2dResetCropIfOff(&shown);
     return isCropV(fcvType) ? getCropV(fcvType, &shown, value)
                             : vn_paramGet(texture2dParams, fcvType, &shown, value);
 }
@@ -119,7 +119,7 @@ int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *, VN_AttributeV
 int VN_text2dSetParam(int fcvType, __VN_LclMap *texture, VN_AttributeValue *value)
 {
     if (texture && isCrop(fcvType))
-        vn_txt2dOpenWindow(texture); // the other limits of a window that is off would be stale
+        vn_txt2dResetCropIfOff(texture); // the other limits of a window that is off would be stale
     if (!texture || !isCropV(fcvType))
         return vn_paramSet(texture2dParams, fcvType, texture, value);
 

@@ -221,7 +221,7 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
 
 // Removes the curves for which choose(curve, relation id, group) is true. Returns those that no other element uses
 template <class Choose>
-static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose choose)
+static std::vector<fcurve *> detachCurves(__VN_Elem *elem, int chapter, Choose choose)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem)
@@ -274,11 +274,11 @@ static std::vector<__VN_Elem *> elementsOf(void *data, int chapter)
 }
 
 template <class Choose>
-static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choose)
+static std::vector<fcurve *> detachCurves(void *data, int chapter, Choose choose)
 {
     std::vector<fcurve *> unused;
     for (__VN_Elem *elem : elementsOf(data, chapter)) {
-        const std::vector<fcurve *> more = disposeCurves(elem, chapter, choose);
+        const std::vector<fcurve *> more = detachCurves(elem, chapter, choose);
         unused.insert(unused.end(), more.begin(), more.end());
     }
     return unused;
@@ -293,12 +293,12 @@ static auto ofRelations(int group, int first, int last)
 
 void VN_edFcvDispose(void *data, int chapter, int group, int first, int last)
 {
-    disposeCurves(data, chapter, ofRelations(group, first, last));
+    detachCurves(data, chapter, ofRelations(group, first, last));
 }
 
 void vn_edFcvRemove(void *data, int chapter, int group, int first, int last)
 {
-    for (fcurve *fcv : disposeCurves(data, chapter, ofRelations(group, first, last)))
+    for (fcurve *fcv : detachCurves(data, chapter, ofRelations(group, first, last)))
         VN_fcurveRemove(&fcv);
 }
 
@@ -307,14 +307,14 @@ void vn_edFcvRemoveAll(void *data, int chapter)
     const auto isParameter = [=](const fcurve *, int relid, int) {
         return VN_fcvGetChapidFromType(VN_relGetFcvType(relid)) == chapter;
     };
-    for (fcurve *fcv : disposeCurves(data, chapter, isParameter))
+    for (fcurve *fcv : detachCurves(data, chapter, isParameter))
         VN_fcurveRemove(&fcv);
 }
 
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
 {
     for (fcurve *unused :
-         disposeCurves(data, chapter, [=](const fcurve *each, int, int) { return each == fcv; }))
+         detachCurves(data, chapter, [=](const fcurve *each, int, int) { return each == fcv; }))
         VN_fcurveRemove(&unused);
 }
 
@@ -356,7 +356,7 @@ void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fc
 {
     int consecutive = 0; // curves of the type
     bool isFound = false;
-    disposeCurves(data, chapter, [&](const fcurve *fcv, int curveRelid, int relGroup) {
+    detachCurves(data, chapter, [&](const fcurve *fcv, int curveRelid, int relGroup) {
         if (relGroup != group || curveRelid != relid || !fcv || isFound)
             return false;
         consecutive = VN_fcvCheckTypeRange(fcv, fcvType, fcvType) ? consecutive + 1 : 0;

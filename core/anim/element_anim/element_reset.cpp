@@ -373,7 +373,7 @@ static void resetShapes(__VN_Model *model, int fcvType)
             vn_printMessage(VN_SEVERITY_ERROR, "ModelResetShape: invalid index: %d.", i);
 }
 
-static void removeTypes(__VN_Model *model, int first, int last)
+static void removeCurvesOfTypes(__VN_Model *model, int first, int last)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = vn_elementOf(model);
@@ -406,7 +406,7 @@ void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int 
     case VN_REL_NODE_SURFACE_FITTING:
     case VN_REL_BRANCH_SURFACE_FITTING:
         if (flag && *flag)
-            removeTypes(model, first, last);
+            removeCurvesOfTypes(model, first, last);
         break;
     case VN_ATTR_CLUSTER_INTERPOLATION:
     case VN_ATTR_CLUSTER_WEIGHTS:

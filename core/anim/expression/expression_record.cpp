@@ -153,7 +153,7 @@ class RecordReader
         do {
             for (const char c : piece) {
                 if (c == ')' && open > 0 && --open == 0)
-                    return VN_fileTokenReach(file, "}", ';') || vn_isWord("}");
+                    return VN_fileTokenReach(file, "}", ';') || vn_wordIs("}");
                 if (open > 0)
                     formula += c;
                 open += c == '(';
@@ -221,7 +221,7 @@ void VN_expressionsRegenerate(VN_ElemDict *dict)
     const VN_ElemList &list = dict->chapters[chapters::expressions];
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         VN_Expression *expression = vn_expressionOf(elem);
-        if (elem->isNew != VN_ELEM_ENTERED || !expression || !expression->root)
+        if (elem->isNew != VN_ELEM_LOADING || !expression || !expression->root)
             continue;
 
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {

@@ -269,7 +269,7 @@ static void restoreUsersValue(vn_ChangedValue &value)
 {
     if (value.state == vn_ChangedValue::SHOWN)
         setOwn(value);
-    if (std::exchange(value.state, vn_ChangedValue::EVALUATED) != vn_ChangedValue::EVALUATED &&
+    if (std::exchange(value.state, vn_ChangedValue::EVALUATING) != vn_ChangedValue::EVALUATING &&
         value.placementType && !isGoal(value))
         VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), VN_MODEL_ALONE);
 }
@@ -292,7 +292,7 @@ void vn_exprSetUsersValues(VN_UpdList *list, const std::vector<int32_t> &nodes)
     }
 }
 
-void vn_exprRecordShown(VN_UpdList *list)
+void vn_exprNoteShown(VN_UpdList *list)
 {
     for (vn_ChangedValue *value : valuesOf(list, changedNowBy))
         if (value->state == vn_ChangedValue::SHOWN)

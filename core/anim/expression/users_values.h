@@ -39,14 +39,14 @@ struct vn_ExprAssignment {
 //     after the next evaluation              7       4      7
 struct vn_ChangedValue {
     // Values of `state`. Any other number: a vn_WithUsersValues has set the user's value
-    static constexpr int32_t SHOWN = 0;      // the evaluated value is set
-    static constexpr int32_t EVALUATED = -1; // an evaluation is under way
-    static constexpr int32_t EDITED = -2;    // a vn_ShownPlacement lets a program change what is seen
+    static constexpr int32_t SHOWN = 0;       // the evaluated value is set
+    static constexpr int32_t EVALUATING = -1; // an evaluation is under way
+    static constexpr int32_t EDITED = -2;     // a vn_ShownPlacement lets a program change what is seen
 
     int32_t chapter, element;
     int32_t placementType; // f-curve type of the placement's X; 0: a single value
     vn_Parameter parameter;
-    int32_t state = EVALUATED;
+    int32_t state = EVALUATING;
     bool isSum = false; // at least one formula adds to it
     // For a placement, all values that a formula for one component may change
     std::array<float, 8> own = {}, shown = {};
@@ -60,6 +60,7 @@ using vn_ChangedValues = std::map<vn_ChangedValueKey, vn_ChangedValue>;
 // The value from which a node's formula starts; null: the formula doesn't depend on it
 vn_ChangedValue *vn_exprChangedValue(VN_ElemDict *dict, const VN_UpdNode &node, const vn_Parameter &parameter,
                                      bool adds);
+// Runs the formula of a program with such a value, and notes the value before and after it
 void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
 
 // To be called after the whole scene was sorted: values that no formula changes any more keep the user's value

@@ -20,7 +20,7 @@ int32_t VN_keyTypePropagMode;
 
 static constexpr int roomStep = 8;
 
-static int firstOf(const fcurve *fcv, int start)
+static int clampedIndex(const fcurve *fcv, int start)
 {
     return std::max(0, std::min(start, fcv->nbKeys - 1));
 }
@@ -92,7 +92,7 @@ int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int se
         return -1;
     }
 
-    int slot = fcv->nbKeys > 0 ? firstNear(fcv, firstOf(fcv, start), key->time) : 0;
+    int slot = fcv->nbKeys > 0 ? firstNear(fcv, clampedIndex(fcv, start), key->time) : 0;
     bool replacesLocked = false;
     if (slot < fcv->nbKeys && sameFrame(fcv->keys[slot], key->time)) {
         if (ask && !mayReplace(fcv->keys[slot])) {
@@ -191,7 +191,7 @@ int VN_fcurveFindKey(fcurve *fcv, int start, float time)
     if (!fcv || fcv->nbKeys <= 0)
         return -1;
 
-    start = firstOf(fcv, start);
+    start = clampedIndex(fcv, start);
     const int index = firstNear(fcv, start, time);
     if (index < fcv->nbKeys && sameFrame(fcv->keys[index], time))
         return index;
@@ -202,7 +202,7 @@ int VN_fcvKeyTimeGreaterThan(fcurve *fcv, int start, float time)
 {
     if (!fcv)
         return -1;
-    return fcv->nbKeys > 0 ? firstLater(fcv, firstOf(fcv, start), time) : 0;
+    return fcv->nbKeys > 0 ? firstLater(fcv, clampedIndex(fcv, start), time) : 0;
 }
 
 VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time)

@@ -115,7 +115,7 @@ void vn_pathCopyFather(const __VN_Model *model, __VN_Model *path)
     // Keeping the path's place would give it a scaling and rotation of its own, which shear below a father with
     // different scalings.
     VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),
-                         VN_findGlData(list, path, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                         VN_findGlData(list, path, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     path->scal = {1, 1, 1};
     path->vrot = path->trans = {};
     VN_matrixCopy(VN_identite, path->mrot);

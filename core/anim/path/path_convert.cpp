@@ -30,9 +30,9 @@
 
 // --- explicit curves
 
-VN_PathAxes vn_pathAxes(const VN_PathItem &item)
+VN_PositionCurves vn_positionCurves(const VN_PathItem &item)
 {
-    VN_PathAxes axes = {};
+    VN_PositionCurves axes = {};
     if (!item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
@@ -41,13 +41,13 @@ VN_PathAxes vn_pathAxes(const VN_PathItem &item)
     return axes;
 }
 
-VN_Vector VN_PathAxes::at(int frame) const
+VN_Vector VN_PositionCurves::at(int frame) const
 {
     return {x ? VN_fcurveFrameValue(x, frame) : own.x, y ? VN_fcurveFrameValue(y, frame) : own.y,
             z ? VN_fcurveFrameValue(z, frame) : own.z};
 }
 
-bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points)
+bool vn_setPositionCurves(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points)
 {
     const int lastFrame = firstFrame + int(points.size()) - 1;
     int axis = 0;
@@ -64,7 +64,7 @@ bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<V
 }
 
 // The frames from the first to the last key of these curves. False: there are no keys
-static bool frameRange(const VN_PathAxes &axes, int *first, int *last)
+static bool frameRange(const VN_PositionCurves &axes, int *first, int *last)
 {
     bool found = false;
     for (const fcurve *fcv : {axes.x, axes.y, axes.z}) {
@@ -153,7 +153,7 @@ static void cutPath(const VN_PathItem &item, __VN_Model *path)
 
 static bool leaveExplicitPath(const ItemMovement &movement)
 {
-    if (!vn_pathSetAxes(movement.item, movement.first, movement.points)) {
+    if (!vn_setPositionCurves(movement.item, movement.first, movement.points)) {
         displayStatusWarning("Incomplete conversion");
         return false;
     }
@@ -164,10 +164,10 @@ static bool leaveExplicitPath(const ItemMovement &movement)
 static void leavePath(const ItemMovement &movement)
 {
     const VN_PathItem &item = movement.item;
-    if (!vn_pathSetAxes(item, movement.first, movement.points))
+    if (!vn_setPositionCurves(item, movement.first, movement.points))
         return;
 
-    const VN_PathAxes axes = vn_pathAxes(item);
+    const VN_PositionCurves axes = vn_positionCurves(item);
     showInEditor(item, {axes.x, axes.y, axes.z});
     __VN_Model *path = *item.path;
     vn_itemResetPath(movement.node);
@@ -183,7 +183,7 @@ static const char *addExplicitMovement(__VN_Model *model, std::vector<ItemMoveme
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
     VN_ARelation *relation = vn_explicitPathRelation(item.elem);
     const int points = vn_pathPoints(vn_explicitPath(item.elem));
-    if (vn_pathAxes(item).any())
+    if (vn_positionCurves(item).any())
         return "Item already has explicit pos animation..";
     if (!relation || points < 1)
         return NO_PATH;
@@ -213,7 +213,7 @@ void vn_motionPathToExplicit()
         const fcurve *pathCurve = vn_pathItemCurve(item, item.kind->path);
         if (!pathCurve && item.kind->path == VN_REL_MODEL_PATH)
             reason = addExplicitMovement(item.model, &movements);
-        else if (pathCurve && *item.path && !vn_pathAxes(item).any() && pathCurve->nbKeys > 0)
+        else if (pathCurve && *item.path && !vn_positionCurves(item).any() && pathCurve->nbKeys > 0)
             movements.push_back({node,
                                  item,
                                  VN_fkeyFrame(pathCurve->keys),
@@ -239,7 +239,7 @@ void vn_motionPathToExplicit()
 static bool curvesToPath(const __VN_GrafNode *node)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
-    VN_PathAxes axes = vn_pathAxes(item);
+    VN_PositionCurves axes = vn_positionCurves(item);
     // A model on a plane reaches it from the position that the user gave it. On explicit paths planes don't move a
     // model, so its position on the plane is kept.
     if (item.model && !vn_movesByGoal(item.model))

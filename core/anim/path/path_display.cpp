@@ -7,7 +7,7 @@
 #include "core/model/edits.h"
 #include "core/system/thread.h"
 
-static bool showModel(VN_GrafList *list, void *model, int display)
+static bool setModelDisplay(VN_GrafList *list, void *model, int display)
 {
     __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
     if (!node)
@@ -27,9 +27,9 @@ bool vn_itemShowPath(void *item, VN_GrafType type, int display)
     if (!list || !path)
         return false;
 
-    const bool hasPath = showModel(list, *path, display);
+    const bool hasPath = setModelDisplay(list, *path, display);
     return (vn_graftypeIsModel(type) &&
-            showModel(list, vn_explicitPath(vn_pathItem(item, type).elem), display)) ||
+            setModelDisplay(list, vn_explicitPath(vn_pathItem(item, type).elem), display)) ||
            hasPath;
 }
 

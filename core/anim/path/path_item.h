@@ -48,7 +48,7 @@ __VN_Model **vn_pathSlot(void *record, VN_GrafType type); // only the pointer, w
 VN_Vector vn_placeOf(const VN_PathItem &item); // its position, or that of the goal that moves it
 void vn_placeAt(const VN_PathItem &item, const VN_Vector &position);
 // Where its path puts the item, by the path's present matrices. False: the path has no curve
-bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *position);
+bool vn_findPlaceOnPath(const VN_PathItem &item, float percentage, VN_Vector *position);
 
 // Whether curves of the translation place a model or icon that has a path: during the time of their keys, and always if
 // it is simulated. "Plot, Translation" makes such curves
@@ -101,7 +101,7 @@ bool vn_isSamePosition(VN_Vector a, VN_Vector b);            // equal except for
 
 // ---- Explicit curves of the position
 
-struct VN_PathAxes {
+struct VN_PositionCurves {
     fcurve *x, *y, *z;
     VN_Vector own; // used for axes without a curve
 
@@ -109,9 +109,9 @@ struct VN_PathAxes {
     VN_Vector at(int frame) const;
 };
 
-VN_PathAxes vn_pathAxes(const VN_PathItem &item);
-// False: refused
-bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points);
+VN_PositionCurves vn_positionCurves(const VN_PathItem &item);
+// Replaces the keys of x, y and z: one for each frame from firstFrame on. False: refused, and the curves are removed
+bool vn_setPositionCurves(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points);
 
 // ---- Explicit paths
 

@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 
-static constexpr double SAME = 1e-5;      // in percent
+static constexpr double TOLERANCE = 1e-5; // in percent
 static constexpr double ROUNDING = 2e-7;  // of floats, as a part of the largest coordinate
 static constexpr double AT_POINT = 0.001; // in parameters of splines
 
@@ -125,7 +125,7 @@ class NurbsPath
     {
         int index = -1;
         const double aside = 0.001 * (curve->dir.end - curve->dir.start);
-        const bool atEnd = !curve->dir.closed && factor > curve->dir.end - SAME;
+        const bool atEnd = !curve->dir.closed && factor > curve->dir.end - TOLERANCE;
         const bool inside =
             !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &factor, VN_HIT_BY_PARAMETER) ||
                        VN_nurbsCrvIndexHit(curve, &index, &(factor += aside), VN_HIT_BY_PARAMETER));
@@ -181,7 +181,7 @@ static KeyPosition keyPositionOf(Path &path, double percent, double total)
 {
     const double rounds = percent < 0.0 || percent > 100.0 ? std::floor(percent / 100.0) : 0.0;
     const double rest = percent - 100.0 * rounds;
-    return {rounds, rest > 100.0 - SAME ? path.end() : path.factorAt(rest * 0.01 * total)};
+    return {rounds, rest > 100.0 - TOLERANCE ? path.end() : path.factorAt(rest * 0.01 * total)};
 }
 
 // Path curves of all other items on the path
@@ -280,7 +280,8 @@ static bool addKeyWithoutPoint(Path &path, fcurve *fcv, const VN_Vector &positio
     const int before = VN_fcurveFindKey(fcv, /*start=*/0, time);
     const VN_Fcvkey *pause = nullptr;
     for (int i = std::max(before, 0); i <= std::min(before + 1, fcv->nbKeys - 1); ++i)
-        if (std::fabs(double(fcv->keys[i].value) - double(percent)) < SAME && !(pause && isPathKey(*pause)))
+        if (std::fabs(double(fcv->keys[i].value) - double(percent)) < TOLERANCE &&
+            !(pause && isPathKey(*pause)))
             pause = fcv->keys + i;
     if (!pause && (link || !isShared))
         return false;
@@ -299,7 +300,7 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
                           const VN_Vector &position)
 {
     const auto standsThere = [=](const VN_Fcvkey &other) {
-        return &other != key && std::fabs(double(key->value) - double(other.value)) < SAME;
+        return &other != key && std::fabs(double(key->value) - double(other.value)) < TOLERANCE;
     };
     if (!key || std::any_of(fcv->keys, fcv->keys + fcv->nbKeys, standsThere))
         return false;

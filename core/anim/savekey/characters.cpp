@@ -83,7 +83,7 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float v1, float v
 
 // --- the keys of a character
 
-static void keyAt(__VN_Model *model, int frame, bool remove)
+static void setOrRemoveKeys(__VN_Model *model, int frame, bool remove)
 {
     const TemporaryValue now(VN_frameCurrent, frame);
     bool hasActiveRelation = false;
@@ -94,7 +94,7 @@ static void keyAt(__VN_Model *model, int frame, bool remove)
 
         hasActiveRelation = true;
         if (remove)
-            VN_fcurveCheckRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
+            VN_relationRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
         else
             vn_keyPlacement(model, attribute);
     }
@@ -111,7 +111,7 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
 
     const vn_SymmetricCycle cycle(model, frame);
     if (!cycle.holdsFrame()) {
-        keyAt(model, frame, remove);
+        setOrRemoveKeys(model, frame, remove);
         return;
     }
 

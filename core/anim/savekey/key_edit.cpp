@@ -113,7 +113,7 @@ static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSy
     const auto set = transfo == VN_CNSMODE_SCALING    ? VN_modelSetScaling
                      : transfo == VN_CNSMODE_ROTATION ? VN_modelSetRotation
                                                       : VN_modelSetTranslation;
-    set(target, &value, VN_SELECT_NODE, /*compensate=*/0);
+    set(target, &value, VN_ONLY_NODE, /*compensate=*/0);
 }
 
 // Mirrors sons in pairs, as far as they have symmetries themselves.

@@ -72,7 +72,7 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
 
 void vn_notePositionKeyed(__VN_Model *model)
 {
-    vn_restRecordKeyed(model);
+    vn_restNoteKeyed(model);
     if (vn_movesByGoal(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED)
         model->invKin->goal = model->gtrs;
 }

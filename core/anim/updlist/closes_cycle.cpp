@@ -113,7 +113,7 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
 
 // Whether the model is turned by a shape that is made from the model itself. Sorting doesn't see this cycle, since it
 // doesn't wait for the shape.
-static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
+static bool isTurnedByOwnShape(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (vn_relationIs(relation.id, VN_FOLLOWS_SHAPE))
@@ -140,7 +140,7 @@ vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Ele
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     return !isModel(dict, changed) ||
-           (!turnsByItself(dict, changed) && !vn_needsOwnPosition(reldict, dict, changed));
+           (!isTurnedByOwnShape(dict, changed) && !vn_needsOwnPosition(reldict, dict, changed));
 }
 
 bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed,

@@ -38,7 +38,7 @@ vn_Resting::vn_Resting(VN_UpdList *list, int node)
         nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));
 }
 
-bool vn_Resting::hasMoved()
+bool vn_Resting::beginNextRound()
 {
     if (VN_UpdCarried *carried = carriedBy(list, element))
         VN_matrixCopy(model->gmat, carried->seen);
@@ -50,7 +50,7 @@ bool vn_Resting::hasMoved()
         const float held = std::clamp(dot(offset, former) / dot(former, former), 0.0f, 1.0f);
         position = start + (1 - held) * former;
         const vn_OwnSubtreeOnly ownSubtree;
-        VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetGlobalTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     }
     return true;
 }
@@ -60,7 +60,7 @@ std::vector<int32_t> vn_partsLeftBehind(VN_UpdList *list, int node)
     VN_UpdIndex *index = vn_updlistIndex(list);
     const VN_UpdNode &end = list->nodes[node];
     if (index->carried.empty() || end.relation != VN_UPD_MODEL_MATRICES ||
-        index->model(end.element)->matrices != node)
+        index->model(end.element)->matricesNode != node)
         return {};
     const VN_UpdCarried *carried = carriedBy(list, end.element);
     const auto *model = static_cast<const __VN_Model *>(end.object);
@@ -201,7 +201,7 @@ VN_Vector vn_positionInCurves(const __VN_Model *model)
                : model->trans;
 }
 
-void vn_restRecordKeyed(const __VN_Model *model)
+void vn_restNoteKeyed(const __VN_Model *model)
 {
     vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     if (const auto rest = rests.find(model); rest != rests.end())
@@ -230,7 +230,7 @@ bool vn_isPlacedByScene(const __VN_Elem *elem)
            }));
 }
 
-void vn_restRecordMoved(VN_ElemDict *dict)
+void vn_restNoteMoved(VN_ElemDict *dict)
 {
     vn_Rests &rests = vn_savedState(dict).rests;
     if (rests.empty())

@@ -13,7 +13,7 @@ struct VN_ElemDict;
 // held elsewhere, like a foot with keys, then go back, and another part may be the lowest. So both steps are repeated:
 //
 //     vn_Resting resting(list, plane);
-//     for (run(plane); resting.hasMoved(); run(plane))
+//     for (run(plane); resting.beginNextRound(); run(plane))
 //         std::ranges::for_each(resting.parts(), run);
 //
 // If the lowest part is itself held elsewhere, this wouldn't end: then the whole model is moved as it was at the start.
@@ -24,7 +24,7 @@ class vn_Resting
   public:
     vn_Resting(VN_UpdList *list, int node);
 
-    bool hasMoved(); // true: parts() have to be evaluated again
+    bool beginNextRound(); // true: parts() have to be evaluated again
     const std::vector<int32_t> &parts() const { return nodes; }
 
   private:
@@ -58,7 +58,7 @@ VN_Vector vn_usersTranslation(VN_ElemDict *dict, __VN_Model *model);
 // The translation that curves or a path gave the model before its plane or limits moved it. If the user has moved it
 // since, or if nothing holds it: its present one
 VN_Vector vn_positionInCurves(const __VN_Model *model);
-void vn_restRecordKeyed(const __VN_Model *model); // its curves now contain its present translation
+void vn_restNoteKeyed(const __VN_Model *model); // its curves now contain its present translation
 
 // Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have
 // limits. The file of their hierarchy only has the position there. Hands and feet have goals instead
@@ -66,7 +66,7 @@ bool vn_isPlacedByScene(const __VN_Elem *elem);
 
 // Takes the present position of models that the user has moved since the last evaluation as the one that the user gave
 // them. Call it before undo saves the present state
-void vn_restRecordMoved(VN_ElemDict *dict);
+void vn_restNoteMoved(VN_ElemDict *dict);
 
 // To be called after a model got another father, and with it another translation. Converts the position that the user
 // gave it; `change`: from the former axes to the new ones

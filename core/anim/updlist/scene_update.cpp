@@ -106,9 +106,9 @@ static void runNodes(VN_UpdList *list, float time)
         std::ranges::for_each(parts, run);
     };
     for (int i = 0; i < list->count; ++i) {
-        if (vn_isPlane(list->nodes[i])) {
+        if (vn_putsOnPlane(list->nodes[i])) {
             vn_Resting resting(list, i);
-            for (run(i); resting.hasMoved(); run(i))
+            for (run(i); resting.beginNextRound(); run(i))
                 repeat(resting.parts());
         } else {
             run(i);
@@ -117,7 +117,7 @@ static void runNodes(VN_UpdList *list, float time)
             repeat(vn_partsLeftBehind(list, i));
     }
     goals.solve();
-    vn_exprRecordShown(list);
+    vn_exprNoteShown(list);
 }
 
 namespace
@@ -171,11 +171,11 @@ static float frameDuration()
 static void evaluate(VN_UpdList *list, float time)
 {
     do {
-        if (!VN_glbAnim.customLock && vn_cusHasInstances())
+        if (!VN_glbAnim.customEffectsOff && vn_cusHasInstances())
             VN_cusPreSceneTransfer();
         if (list)
             runNodes(list, time);
-    } while (vn_cusHaveFailed());
+    } while (vn_cusHaveNewFailures());
 }
 
 // Objects beside the zone of the dope sheet keep what the user has set until the time changes.
@@ -203,7 +203,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
     vn_dynaSimulateWaiting(time, frameDuration());
-    if (!VN_glbAnim.customLock && vn_cusHasInstances())
+    if (!VN_glbAnim.customEffectsOff && vn_cusHasInstances())
         VN_cusSceneUpdate(time);
     if (isOutermost)
         vn_rememberSurfaces(list);
@@ -333,7 +333,7 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
     VN_updListUpdate(list, time);
 }
 
-void vn_updListUpdateInSequence(VN_UpdList *list, float time)
+void vn_updListUpdateAsInSequence(VN_UpdList *list, float time)
 {
     static uint64_t lastCauses;
     const bool isStretched = hasQuickStretch(*list);
@@ -369,7 +369,7 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
     VN_sceneUpdateTopolist();
     {
         const TemporaryValue evaluating(VN_glbAnim.evaluating, VN_glbAnim.evaluating || !VN_glbAnim.envOptim);
-        vn_updListUpdateInSequence(&dict->updList, time);
+        vn_updListUpdateAsInSequence(&dict->updList, time);
     }
 
     if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)

@@ -7,7 +7,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 
-void vn_showNodes(const VN_UpdNode *node, bool shown)
+void vn_setNodesShown(const VN_UpdNode *node, bool shown)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list)
@@ -30,14 +30,14 @@ void vn_animCamConstrUpdate(VN_UpdNode *node, float time)
         node->relation == VN_REL_CAMERA_CONSTRAINT ? VN_edGetCamFromCamInt(node->element) : node->element;
     const VN_GrafType type = VN_dbChapter2GrafType(node->chapter, index);
     if (type == VN_GRAF_CAMERA)
-        vn_meanLocation(node, time, &camera->position);
+        vn_constrainPoint(node, time, &camera->position);
     else if (type == VN_GRAF_CAMERA_INTEREST)
-        vn_meanLocation(node, time, &camera->interest);
+        vn_constrainPoint(node, time, &camera->interest);
 }
 
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time)
 {
     fcurve *fcv = vn_firstCurve(node);
     if (node->object && vn_hasCurveValue(fcv))
-        vn_showNodes(node, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f);
+        vn_setNodesShown(node, VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f);
 }

@@ -36,7 +36,7 @@
 static constexpr float SHORTEST_DIRECTION = 0.0001f;
 
 // Moving a constrained model also moves its children and its points.
-static constexpr VN_SelectMode BRANCH = VN_SELECT_BRANCH;
+static constexpr VN_SelectMode BRANCH = VN_WHOLE_BRANCH;
 
 static bool isDynamic(const __VN_Model *model)
 {
@@ -101,7 +101,7 @@ static VN_GrafType typeOf(const VN_UpdElem &input)
                                              : VN_dbChapter2GrafType(input.chapter, input.element);
 }
 
-void vn_meanLocation(const VN_UpdNode *node, float time, VN_Vector *point)
+void vn_constrainPoint(const VN_UpdNode *node, float time, VN_Vector *point)
 {
     VN_Vector sum = VN_origin;
     int count = 0;

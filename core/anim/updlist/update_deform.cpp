@@ -27,7 +27,7 @@ static VN_UpdPostInfo postOf(bool isBranch)
 // --- envelopes
 
 // A skin whose envelope is switched off shows its own geometry, or a copy if other deformers follow.
-static void switchOff(__VN_Model *model)
+static void switchOffEnvelope(__VN_Model *model)
 {
     VN_envelopDispDef(model);
     if (vn_modelHasDeformer(model) || VN_quickStretchActive(model) || model->latdep != model ||
@@ -41,7 +41,7 @@ void vn_animEnvelopeUpdate(VN_UpdNode *node, float)
     if (!model || node->nbInputs == 0 || model->envRole < VN_ENV_LOCAL || model->envRole > VN_ENV_FLEXIBLE)
         return;
     if (!node->active || !node->inputs[0].active) {
-        switchOff(model);
+        switchOffEnvelope(model);
         return;
     }
     if (!VN_glbAnim.envOptim) {

@@ -24,9 +24,9 @@ void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
         node->relation == VN_REL_LIGHT_CONSTRAINT ? VN_edGetLigFromLigInt(node->element) : node->element;
     const VN_GrafType type = VN_dbChapter2GrafType(node->chapter, index);
     if (type == VN_GRAF_SPOT_INTEREST)
-        vn_meanLocation(node, time, &lit->interest);
+        vn_constrainPoint(node, time, &lit->interest);
     else if (vn_graftypeIsLight(type) && type != VN_GRAF_SUN)
-        vn_meanLocation(node, time, &lit->position);
+        vn_constrainPoint(node, time, &lit->position);
 }
 
 void vn_placeArea(light *lit)
@@ -79,7 +79,7 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
         return;
 
     lit->visible = VN_fcurveValue(fcv, time, VN_READ_ACTIVE_RANGE) == 1.0f;
-    vn_showNodes(node, lit->visible);
+    vn_setNodesShown(node, lit->visible);
 }
 
 // Keys have the seconds since 1970 as floats, in steps of two minutes by now. A key means the full five minutes that

@@ -368,7 +368,7 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
         return;
     }
 
-    const vn_FinishedWork finishedWork;
+    const vn_UnstoppableWork unstoppableWork;
     VN_UpdPostInfo unusedPost = VN_UPDPOST_NONE;
     if (const Handler *handler = handlerOf(node))
         handler->run(node, localTime, post ? post : &unusedPost);

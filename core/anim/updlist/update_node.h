@@ -178,8 +178,8 @@ void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
 
 // Cameras and lights
 // *point: the mean position of all that constrains the camera or light; unchanged if nothing does
-void vn_meanLocation(const VN_UpdNode *node, float time, VN_Vector *point);
-void vn_showNodes(const VN_UpdNode *node, bool shown); // also the interest
+void vn_constrainPoint(const VN_UpdNode *node, float time, VN_Vector *point);
+void vn_setNodesShown(const VN_UpdNode *node, bool shown); // also the interest
 void vn_animCamConstrUpdate(VN_UpdNode *node, float time);
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time);
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time);

@@ -26,7 +26,7 @@
 
 // --- shapes
 
-static void tellEffects(__VN_Model *model)
+static void copyShapeForEffects(__VN_Model *model)
 {
     if (model->nbCus > 0)
         VN_cusTransferToDefinition(model, /*hierarchy=*/0);
@@ -65,7 +65,7 @@ void animShapeUpdate(VN_UpdNode *node, float time)
             return;
         VN_modelTouchDefinition(model);
     }
-    tellEffects(model);
+    copyShapeForEffects(model);
 }
 
 // --- clusters
@@ -82,7 +82,7 @@ void vn_animClusterUpdate(VN_UpdNode *node, float time)
             return;
         VN_modelTouchDefinition(model);
     }
-    tellEffects(model);
+    copyShapeForEffects(model);
 }
 
 // --- clusters that follow models

@@ -164,7 +164,7 @@ class LaterUpdates
     bool deferToLaterNode(const __VN_Model *son) const
     {
         const VN_UpdModel *notes = index ? index->model(son->elem) : nullptr;
-        const int matricesNode = notes ? notes->matrices : -1;
+        const int matricesNode = notes ? notes->matricesNode : -1;
         if (matricesNode <= nodeIndex || list->nodes[matricesNode].object != son)
             return false;
         index->fatherMoved[matricesNode] = 1;

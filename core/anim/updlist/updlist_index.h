@@ -20,7 +20,7 @@ struct VN_UpdCarried {
 
 // What an evaluation notes about a model
 struct VN_UpdModel {
-    int32_t matrices = -1;                 // its last VN_UPD_MODEL_MATRICES node, -1: none
+    int32_t matricesNode = -1;             // its last VN_UPD_MODEL_MATRICES node, -1: none
     VN_UpdPostInfo post = VN_UPDPOST_NONE; // for its VN_UPD_END_OF_GEOMETRY node
     bool held = false;                     // the list has a position constraint for it
     bool listed = false;                   // the list has nodes for it
@@ -58,7 +58,7 @@ struct VN_UpdIndex {
 };
 
 // Whether the node puts a model on a plane
-inline bool vn_isPlane(const VN_UpdNode &node)
+inline bool vn_putsOnPlane(const VN_UpdNode &node)
 {
     return (node.relation == VN_REL_BOUND_PLANE || node.relation == VN_REL_PIVOT_PLANE) && node.object;
 }

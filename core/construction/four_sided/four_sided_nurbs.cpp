@@ -219,7 +219,7 @@ int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *messa
     if (!srf)
         return vn_fourSidedRefuse(message, "No surface created.");
     if (!isSound(srf.get())) {
-        VN_statusNotice(VN_SEVERITY_ERROR, "No surface was created because the curves were not",
+        VN_dialogNotice(VN_SEVERITY_ERROR, "No surface was created because the curves were not",
                         "properly selected: Please retry using a clock-wise", "order ");
         return vn_fourSidedRefuse(message, "No surface created.");
     }

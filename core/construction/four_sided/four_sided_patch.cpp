@@ -34,7 +34,7 @@ namespace
 struct EndWeights {
     double weights[3]; // of the first points, in the start point of the curve
     int limit;         // index of the point with the largest weight
-    int moving;        // number of points that move with the end of the curve
+    int nbMoving;      // number of points that move with the end of the curve
 };
 
 struct Border {
@@ -67,7 +67,7 @@ template <class PointAt>
 static auto weighted(const EndWeights &ends, PointAt pointAt)
 {
     auto sum = ends.weights[ends.limit] * pointAt(ends.limit);
-    for (int i = 0; i < ends.moving; ++i)
+    for (int i = 0; i < ends.nbMoving; ++i)
         if (i != ends.limit)
             sum = sum + ends.weights[i] * pointAt(i);
     return sum;
@@ -77,7 +77,7 @@ static void findEnds(Border &border)
 {
     const EndWeights &ends = endsOf(border.type);
     const int last = border.count() - 1;
-    if (last < ends.moving - 1)
+    if (last < ends.nbMoving - 1)
         return;
     border.start = weighted(ends, [&](int i) { return border.keys[size_t(i)]; });
     border.end = weighted(ends, [&](int i) { return border.keys[size_t(last - i)]; });
@@ -154,12 +154,12 @@ static void moveEnds(Border &border, VN_Dvector atStart, VN_Dvector atEnd)
     const EndWeights &ends = endsOf(border.type);
     const int count = border.count();
     double shared = 0;
-    for (int i = std::max(0, count - ends.moving); i < ends.moving; ++i)
+    for (int i = std::max(0, count - ends.nbMoving); i < ends.nbMoving; ++i)
         shared += ends.weights[i];
 
     const double scale = 1 / (1 - shared * shared);
     const VN_Dvector start = scale * (atStart - shared * atEnd), end = scale * (atEnd - shared * atStart);
-    for (int i = 0; i < ends.moving; ++i) {
+    for (int i = 0; i < ends.nbMoving; ++i) {
         border.keys[size_t(i)] = border.keys[size_t(i)] + start;
         border.keys[size_t(count - 1 - i)] = border.keys[size_t(count - 1 - i)] + end;
     }

@@ -132,7 +132,7 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
             }
         }
 
-    vn_nurbsUniformKnots(srf->vDir);
+    vn_nurbsMakeUniformKnots(srf->vDir);
     srf->vNoStep = std::max(steps, 1);
     return vn_nurbsDirValid(&srf->vDir) ? srf.release() : nullptr;
 }
@@ -178,12 +178,12 @@ static vn_NurbsSrfPtr surfaceThrough(const std::vector<__VN_NurbsCrv *> &section
         return nullptr;
 
     const vn_Interpolation through(spans, closed);
-    vn_NurbsSrfPtr srf = surfaceFor(*sections.back(), /*order=*/4, through.controls(), closed);
+    vn_NurbsSrfPtr srf = surfaceFor(*sections.back(), /*order=*/4, through.nbControls(), closed);
     if (!srf)
         return nullptr;
 
     const int columns = srf->uDir.noPoints;
-    std::vector<VN_NurbsPoint> points(sections.size()), controls(size_t(through.controls()));
+    std::vector<VN_NurbsPoint> points(sections.size()), controls(size_t(through.nbControls()));
     for (int column = 0; column < columns; ++column) {
         vn_throwIfStopped();
         for (size_t i = 0; i < sections.size(); ++i)

@@ -216,8 +216,8 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
     }
 
     // A deleted database is removed from the user's list under all its names, even if this process hasn't read it.
-    if (writeList &&
-        VN_dbDatabaseDirRemove(listDir, deleteFiles ? nullptr : db->name, db->path) != VN_DBM_LIST_SAVED) {
+    if (writeList && VN_dbDatabaseDirRemoveEntry(listDir, deleteFiles ? nullptr : db->name, db->path) !=
+                         VN_DBM_LIST_SAVED) {
         dir->modified = 1;
         return VN_DBM_LIST_NOT_UPDATED;
     }

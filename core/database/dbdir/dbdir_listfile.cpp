@@ -72,7 +72,7 @@ void readPath(ListReader &reader)
         return;
     reader.last = db;
     db->system = reader.system;
-    db->ownList = !reader.system;
+    db->inUsersList = !reader.system;
     recogniseShaderLibrary(db);
 
     db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, /*quiet=*/1) > 0;
@@ -280,7 +280,7 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
     std::string text = append ? readListFile(path.c_str()) : "";
     for (int i = append && dir->count > 0 ? dir->count - 1 : 0; i < dir->count; ++i) {
         const VN_DbInfo &db = *dir->dbs[i];
-        if (db.system && !db.ownList)
+        if (db.system && !db.inUsersList)
             continue;
         if (vn_dbCanBeListed(db.name, db.path)) {
             text += entryText(db);
@@ -298,7 +298,7 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
     return VN_DBM_LIST_SAVED;
 }
 
-int VN_dbDatabaseDirRemove(const char *directory, const char *name, const char *dbPath)
+int VN_dbDatabaseDirRemoveEntry(const char *directory, const char *name, const char *dbPath)
 {
     const std::string path = listPath(directory, nullptr);
     if (isUnreadable(path))

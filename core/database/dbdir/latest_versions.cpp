@@ -14,7 +14,7 @@
 
 static bool isCandidate(const __VN_Elem *elem)
 {
-    return elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0 && elem->listNode;
+    return elem->isNew == VN_ELEM_LOADING && elem->hierLevel == 0 && elem->listNode;
 }
 
 // The latest versions of chains may have another pose. `updated`: indexes of their roots

@@ -126,7 +126,7 @@ class Parcel
         VN_elemdictInitElem(&elem);
         elem.listNode = VN_dbListNodeAllocate();
         VN_dbListNodeCopyInfo(row->listNode, elem.listNode);
-        elem.substitution = row->substitution;
+        elem.minorVersion = row->minorVersion;
 
         for (const __VN_Elem *frame : vn_dbElementsOfRow(transfer.from.list, row))
             sources.push_back(vn_dbPathOf(transfer.from.db, transfer.from.list, frame));
@@ -216,7 +216,7 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
     };
     if (std::ranges::any_of(targets, isLocked)) // not all files could be transferred
         return false;
-    const ReplaceColleagues replacesColleagues; // the files of other users, too: the user has agreed
+    const ReplaceOthersFiles replacesColleagues; // the files of other users, too: the user has agreed
     bool isTransferred = true;
     for (size_t i = 0; i < targets.size(); ++i)
         isTransferred =

@@ -31,7 +31,7 @@ int32_t VN_dbtStandalone;
 std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *row)
 {
     std::vector<__VN_Elem *> elems = {row};
-    while (const int next = elems.back()->inSequence)
+    while (const int next = elems.back()->nextInSequence)
         elems.push_back(list->elems[next - 1]);
     return elems;
 }

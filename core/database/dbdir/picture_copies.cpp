@@ -82,7 +82,7 @@ void PictureCopies::keep(const std::string &picture)
 }
 
 // number 1: the copy has the original's name; 2, 3...: "ball_2", "ball_3"
-PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
+PictureCopies::Copy PictureCopies::plannedCopy(const std::string &picture, bool isSequence, int number) const
 {
     const std::string source = stemOf(picture, isSequence);
     Copy copy = {folder + VN_latinFromUtf8(source.substr(source.rfind('/') + 1)) +
@@ -187,13 +187,13 @@ PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSeque
 bool PictureCopies::isNameTaken(const std::string &picture, bool isSequence) const
 {
     return !copies.contains(keyOf(picture, isSequence)) &&
-           conflictOf(copyAs(picture, isSequence, /*number=*/1), isSequence) == Conflict::withOther;
+           conflictOf(plannedCopy(picture, isSequence, /*number=*/1), isSequence) == Conflict::withOther;
 }
 
 std::string PictureCopies::namesakes(const std::string &picture, bool isSequence) const
 {
     std::set<std::string> files;
-    for (const auto &[from, to] : copyAs(picture, isSequence, /*number=*/1).files)
+    for (const auto &[from, to] : plannedCopy(picture, isSequence, /*number=*/1).files)
         files.insert(to);
     if (isSequence && !files.empty())
         for (const std::string &frame : framesBeside(*files.begin()))
@@ -209,11 +209,11 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
 {
     if (copies.contains(keyOf(picture, isSequence))) // it was added for another frame of the sequence
         return;
-    Copy copy = copyAs(picture, isSequence, /*number=*/1);
+    Copy copy = plannedCopy(picture, isSequence, /*number=*/1);
     Conflict conflict = conflictOf(copy, isSequence);
     for (int number = 2; conflict == Conflict::withFixed || (conflict == Conflict::withOther && !replaces);
          ++number) {
-        copy = copyAs(picture, isSequence, number);
+        copy = plannedCopy(picture, isSequence, number);
         conflict = conflictOf(copy, isSequence);
     }
 

@@ -62,7 +62,7 @@ class PictureCopies
     // pictures, which can be replaced then, `withFixed` if they have to stay
     enum class Conflict { none, withOther, withFixed };
 
-    Copy copyAs(const std::string &picture, bool isSequence, int number) const;
+    Copy plannedCopy(const std::string &picture, bool isSequence, int number) const;
     Conflict conflictOf(const Copy &copy, bool isSequence) const;
 
     const std::set<std::string> &framesBefore() const;

@@ -131,7 +131,7 @@ static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName
                                          /*makeGroups=*/1, /*reuseSlot=*/1);
     __VN_Elem *elem = list->elems[index];
     elem->selected = picked->selected;
-    elem->isNew = VN_ELEM_ENTERED;
+    elem->isNew = VN_ELEM_LOADING;
     moveIcon(picked, elem);
 
     return elem;
@@ -212,7 +212,7 @@ void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict)
         if (list.kind != VN_STORED_IN_DATABASE)
             continue;
         for (const __VN_Elem *elem : vn_liveElements(list))
-            if (elem->isNew == VN_ELEM_ENTERED && !elem->data)
+            if (elem->isNew == VN_ELEM_LOADING && !elem->data)
                 freeElement(dict, VN_cid.id[kind], elem->index);
     }
 }
@@ -268,7 +268,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
             copy->deleteState = elem->deleteState;
             copy->hierLevel = elem->hierLevel;
             copy->hierRoot = elem->hierRoot;
-            copy->isNew = VN_ELEM_ENTERED;
+            copy->isNew = VN_ELEM_LOADING;
             VN_elemCopyPlacement(elem, copy);
             copy->data = elem->data; // last, since it also tells the searches that the slot has changed
         }

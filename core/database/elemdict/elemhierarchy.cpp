@@ -49,8 +49,8 @@ struct Trees {
 
 // Sets level and root of all elements below `top`, whose own are right. A damaged scene may contain a cycle, or an
 // element in two hierarchies, so each element is visited only once.
-static void walkTree(VN_ElemList &list, int chapter, int top, int group, int relId,
-                     std::vector<bool> &visited)
+static void updateLevelsBelow(VN_ElemList &list, int chapter, int top, int group, int relId,
+                              std::vector<bool> &visited)
 {
     const int root = list.elems[top]->hierRoot;
     std::vector<int> pending = {top};
@@ -87,31 +87,31 @@ void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int re
     std::vector<bool> visited(list.nbElems);
     for (const __VN_Elem *elem : vn_liveElements(list))
         if (vn_relCheck(&elem->backward, group, relId) >= 0 && vn_relCheck(&elem->forward, group, relId) < 0)
-            walkTree(list, chapter, elem->index, group, relId, visited);
+            updateLevelsBelow(list, chapter, elem->index, group, relId, visited);
 }
 
-void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
-                         const std::vector<__VN_Elem *> &roots)
+void vn_elemdictUpdateRoots(VN_ElemDict *dict, int chapter, int group, int relId,
+                            const std::vector<__VN_Elem *> &roots)
 {
     VN_ElemList &list = dict->chapters[chapter];
     std::vector<bool> visited(list.nbElems);
     for (__VN_Elem *root : roots) {
         root->hierRoot = root->index;
         root->hierLevel = 0;
-        walkTree(list, chapter, root->index, group, relId, visited);
+        updateLevelsBelow(list, chapter, root->index, group, relId, visited);
     }
     vn_elemlistHierChanged(&list);
 }
 
-void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
-                          const __VN_Elem *parent)
+void vn_elemdictUpdateChild(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
+                            const __VN_Elem *parent)
 {
     VN_CHECK(elem != parent && parent->hierRoot >= 0 && parent->deleteState == VN_ELEM_LIVE);
     VN_ElemList &list = dict->chapters[chapter];
     elem->hierRoot = parent->hierRoot;
     elem->hierLevel = parent->hierLevel + 1;
     std::vector<bool> visited(list.nbElems);
-    walkTree(list, chapter, elem->index, group, relId, visited);
+    updateLevelsBelow(list, chapter, elem->index, group, relId, visited);
     vn_elemlistHierChanged(&list);
 }
 
@@ -255,7 +255,7 @@ static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapter
 
 // Selects what the currently selected elements need, one step further. Returns how many were added. Members of a
 // hierarchy count, too: they may come before its root, and only another step finds what they need.
-static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
+static int selectNeeded(VN_ElemDict *dict, int nbChapters, const int *chapters)
 {
     int added = 0;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
@@ -283,7 +283,7 @@ int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullN
     if (pass == 0 && !selectByName(dict, chapter, fullName))
         return 0;
 
-    while (selectNext(dict, nbChapters, chapters) > 0)
+    while (selectNeeded(dict, nbChapters, chapters) > 0)
         ;
     return 1;
 }

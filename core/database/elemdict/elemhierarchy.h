@@ -18,12 +18,12 @@ void vn_elemlistHierChanged(VN_ElemList *list);            // it is sorted again
 void vn_elemlistSortStale(VN_ElemList *list, int chapter); // sorts now, if the hierarchy has changed
 
 // Updates elements that have lost their parent and all elements below them. The chapter is sorted later
-void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
-                         const std::vector<__VN_Elem *> &roots);
+void vn_elemdictUpdateRoots(VN_ElemDict *dict, int chapter, int group, int relId,
+                            const std::vector<__VN_Elem *> &roots);
 
 // Updates an element that has got a parent, and all elements below it. The parent's level and root must be right
-void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
-                          const __VN_Elem *parent);
+void vn_elemdictUpdateChild(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
+                            const __VN_Elem *parent);
 
 // The list of a model and all its descendants, depth first; each element stands in it once
 struct VN_TreeElem {

@@ -255,7 +255,7 @@ void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor)
     forEachElem(dict, [=](__VN_Elem *elem) {
         if (elem->deleteState != VN_ELEM_LIVE)
             return;
-        elem->substitution = minor;
+        elem->minorVersion = minor;
         if (elem->listNode)
             setNumber(elem->listNode, &VN_DbListNode::prec, minor);
     });

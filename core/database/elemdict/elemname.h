@@ -11,7 +11,7 @@ struct __VN_Elem;
 // Finds deleted elements, too; extra null: any
 int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra);
 
-// Finds live elements; loadedOnly: only those with VN_ELEM_ENTERED
+// Finds live elements; loadedOnly: only those with VN_ELEM_LOADING
 int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
                                   int loadedOnly);
 

@@ -375,7 +375,7 @@ int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *ski
         return -1;
 
     return lowestSlot(list, updatedSearch(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
-        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
+        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_LOADING) &&
                elem->listNode && vn_textsEqual(elem->listNode->fullName, fullName);
     });
 }
@@ -393,7 +393,7 @@ int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *ski
         return -1;
 
     return lowestSlot(list, updatedSearch(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
-        return elem != skip && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
+        return elem != skip && (!loadedOnly || elem->isNew == VN_ELEM_LOADING) &&
                (root < 0 || elem->hierRoot == root) && hasName(elem, name);
     });
 }
@@ -420,8 +420,8 @@ int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip
                                  const char *name, const char *, int root, int loadedOnly)
 {
     return findByPrefixedName(dict, chapter, skip, prefix, name, [=](const __VN_Elem *elem) {
-        return (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) && (root < 0 || elem->hierRoot == root) &&
-               (!skip || elem->substitution == skip->substitution);
+        return (!loadedOnly || elem->isNew == VN_ELEM_LOADING) && (root < 0 || elem->hierRoot == root) &&
+               (!skip || elem->minorVersion == skip->minorVersion);
     });
 }
 

@@ -133,8 +133,8 @@ void vn_dynamatterBinaryWrite(RecordWriter &out, __VN_DynaMatterInfo *matter);
 void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model);
 void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model);
 
-// Adds the cluster to the model's list and, if `enlist` is 1, to the dictionary
-void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist = 1);
+// Adds the cluster to the model's list and, if `makesElement` is 1, to the dictionary
+void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int makesElement = 1);
 void vn_modelClustersBinaryWrite(RecordWriter &out, __VN_Model *model);
 int VN_clusterCount(__VN_Model *model);
 
@@ -151,9 +151,9 @@ void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 // --- user data: the number of entries, then the entries
 
 // True: "CUSA" to "CUSD": written by custom effects, which create them again for each save
-bool vn_userDataOfEffect(const char *tag);
+bool vn_isEffectTag(const char *tag);
 // Returns a new entry with a copy of the tag and without data; null: out of memory
-__VN_UserNode *vn_userNode(const char *tag, int kind);
+__VN_UserNode *vn_newUserNode(const char *tag, int kind);
 
 // Appends the entries in the order of the file
 void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain);

@@ -25,7 +25,7 @@ static void readIndexes(RecordReader &in, kluster *cluster, int perPoint)
     cluster->nbPoints = int32_t(nbRead / perPoint);
 }
 
-void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist)
+void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int makesElement)
 {
     kluster *cluster = nullptr;
     int32_t count = 0;
@@ -35,7 +35,7 @@ void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model, int enlist)
         case 1: {
             char *name = nullptr;
             storedText(in, name);
-            cluster = VN_klusterAddToList(model, name, enlist);
+            cluster = VN_klusterAddToList(model, name, makesElement);
             if (!cluster)
                 free(name);
             return true;

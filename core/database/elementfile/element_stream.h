@@ -33,7 +33,7 @@ class ElementInput
     FILE *file() const { return stream; } // null: there is no such file
 
     // The next ElementInput for this file reads it from memory. Null: none
-    static void expect(const FilesAhead::File *file) { expected = file; }
+    static void nextComesFrom(const FilesAhead::File *file) { expected = file; }
 
     // For readers that reach the end of the file where that is allowed: the file doesn't count as cut
     void endsHere() const

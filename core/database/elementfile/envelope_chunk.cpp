@@ -39,31 +39,31 @@ static bool jointField(Io &io, int code, __VN_EnvSkelJnt *joint)
     case 1:
         return stored<int32_t>(io, joint->level);
     case 4:
-        return stored<int32_t>(io, joint->crvA.mode);
+        return stored<int32_t>(io, joint->innerSwelling.mode);
     case 5:
         return stored<float>(io, joint->areaLimit);
     case 7:
-        return stored<float>(io, joint->crvA.prm1);
+        return stored<float>(io, joint->innerSwelling.swellStart);
     case 8:
-        return stored<float>(io, joint->crvA.prm2);
+        return stored<float>(io, joint->innerSwelling.swellEnd);
     case 9:
-        return stored<float>(io, joint->crvA.prm3);
+        return stored<float>(io, joint->innerSwelling.swellAmplitude);
     case 11:
-        return stored<float>(io, joint->crvA.prm4);
+        return stored<float>(io, joint->innerSwelling.swellFactor);
     case 12:
-        return stored<int32_t>(io, joint->crvB.mode);
+        return stored<int32_t>(io, joint->outerSwelling.mode);
     case 13:
-        return stored<float>(io, joint->crvB.prm1);
+        return stored<float>(io, joint->outerSwelling.swellStart);
     case 14:
-        return stored<float>(io, joint->crvB.prm2);
+        return stored<float>(io, joint->outerSwelling.swellEnd);
     case 15:
-        return stored<float>(io, joint->crvB.prm3);
+        return stored<float>(io, joint->outerSwelling.swellAmplitude);
     case 16:
-        return stored<float>(io, joint->crvB.prm4);
+        return stored<float>(io, joint->outerSwelling.swellFactor);
     case 17:
-        return storedPoints(io, joint->crvA.points);
+        return storedPoints(io, joint->innerSwelling.points);
     case 18:
-        return storedPoints(io, joint->crvB.points);
+        return storedPoints(io, joint->outerSwelling.points);
     }
     return false;
 }
@@ -135,7 +135,7 @@ static void readVertexList(JointReader &reader, int32_t count)
     }
 }
 
-static envsrt *restOf(__VN_Model *model)
+static envsrt *findOrMakeRestPose(__VN_Model *model)
 {
     if (!model->envRest && (model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)))))
         *model->envRest = {model->scal, model->vrot, model->trans};
@@ -143,13 +143,13 @@ static envsrt *restOf(__VN_Model *model)
 }
 
 // In old files the first joint of a chain has the rest position of the root.
-static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*member)
+static void readRootRestPose(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*member)
 {
     VN_Vector value = {};
     in.read(&value);
     const bool isChainRoot = root && root->type == VN_MODELTYPE_NULL &&
                              (root->role == VN_ALGO_CHAIN || root->role == VN_ALGO_DYN_CHAIN);
-    if (envsrt *rest = isChainRoot ? restOf(root) : nullptr)
+    if (envsrt *rest = isChainRoot ? findOrMakeRestPose(root) : nullptr)
         rest->*member = value;
 }
 
@@ -160,7 +160,7 @@ static bool oldJointField(JointReader &reader, int code)
 
     switch (code) {
     case 2:
-        if (envsrt *rest = restOf(model))
+        if (envsrt *rest = findOrMakeRestPose(model))
             return stored<VN_Vector>(in, rest->rotation);
         [[fallthrough]];
     case 3:
@@ -176,13 +176,13 @@ static bool oldJointField(JointReader &reader, int code)
         readVertexList(reader, in.next<int16_t>());
         return true;
     case 22:
-        readRootRest(in, model->father, &envsrt::scaling);
+        readRootRestPose(in, model->father, &envsrt::scaling);
         return true;
     case 23:
-        readRootRest(in, model->father, &envsrt::rotation);
+        readRootRestPose(in, model->father, &envsrt::rotation);
         return true;
     case 24:
-        readRootRest(in, model->father, &envsrt::translation);
+        readRootRestPose(in, model->father, &envsrt::translation);
         return true;
     }
     return false;
@@ -225,7 +225,7 @@ __VN_EnvSkelJnt *vn_envelopBinaryRead(RecordReader &in, __VN_Model *model)
     __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();
     if (!joint)
         return nullptr;
-    restOf(model);
+    findOrMakeRestPose(model);
 
     JointReader reader{in, model, joint, nullptr, {}};
     int count = 0;
@@ -257,12 +257,12 @@ __VN_EnvSkelJnt *VN_oEnvelopReadBinaryChunk(FILE *file, VN_Vector *restRotation)
     in.read(&joint->level);
     in.read(restRotation);
     in.skip(sizeof(VN_Vector));
-    in.read(&joint->crvA.mode);
+    in.read(&joint->innerSwelling.mode);
     in.read(&joint->areaLimit);
     in.skip(sizeof(float));
-    in.read(&joint->crvA.prm1);
-    in.read(&joint->crvA.prm2);
-    in.read(&joint->crvA.prm3);
+    in.read(&joint->innerSwelling.swellStart);
+    in.read(&joint->innerSwelling.swellEnd);
+    in.read(&joint->innerSwelling.swellAmplitude);
 
     const int32_t count = in.next<int32_t>();
     joint->lists = VN_envelopListAllocate(nullptr);

@@ -55,7 +55,7 @@ struct StoredLinks {
 };
 
 // Reads vertices and polygons of a mesh that is still in memory
-static void readPoints(MeshBytes &bytes, VN_Mesh *mesh)
+static void readVerticesAndPolygons(MeshBytes &bytes, VN_Mesh *mesh)
 {
     const int nbMaterials = std::exchange(bytes.model, nullptr)->nbMtrl;
     mesh->vertices = VN_vertexAllocate(bytes.nbVertices);
@@ -100,10 +100,10 @@ static void link(StoredLinks &stored, bool isLarge)
 {
     VN_Mesh *mesh = stored.mesh;
     // These bits describe a mesh in memory, and may have other meanings in old files.
-    mesh->flags &=
-        uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
+    mesh->flags &= uint16_t(
+        ~(VN_MESH_POSTPONES_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT | VN_MESH_MIRRORED));
     if (stored.bytes.model)
-        readPoints(stored.bytes, mesh);
+        readVerticesAndPolygons(stored.bytes, mesh);
     stored.edges.reserve(size_t(stored.bytes.nbEdges));
     for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
         stored.edges.push_back(readEdge(stored.bytes.edges + i * edgeBytes));
@@ -116,7 +116,7 @@ static void link(StoredLinks &stored, bool isLarge)
                             (isLarge || smallMeshesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         if (isLarge && !VN_standaloneRenderer)
-            vn_meshCheckNormals(mesh); // normals that are the computed ones can be updated in parts
+            vn_meshNoteIfUpToDate(mesh); // normals that are the computed ones can be updated in parts
         return;
     }
 
@@ -188,7 +188,7 @@ void vn_LinkMeshesTogether::needPoints(const void *mesh)
 {
     StoredLinks *stored = findWaiting(mesh);
     if (stored && stored->bytes.model)
-        readPoints(stored->bytes, stored->mesh);
+        readVerticesAndPolygons(stored->bytes, stored->mesh);
 }
 
 void vn_linkReadMesh(VN_Mesh *mesh, vn_StoredEdges *edges, bool hasNormals, bool hasStrays)

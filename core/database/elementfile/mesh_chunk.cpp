@@ -84,8 +84,9 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
         return false;
 
     const FileRows rows(reader.in, count, vertexBytes);
-    VN_Vertex *vertices =
-        rows.areThere() && hasCurrentLayout(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
+    VN_Vertex *vertices = rows.areThere() && hasCurrentLayout(reader.in, RECORD_VERTEX)
+                              ? vn_vertexAllocateUnset(int(count))
+                              : nullptr;
     if (!vertices || !rows.read([=](const unsigned char *cursor, int64_t i) {
             const VN_Vector position = readVector(cursor);
             vertices[i] = {position, /*neighbors=*/nullptr, /*nbNeighbors=*/0, readNumber<uint16_t>(cursor)};
@@ -258,7 +259,7 @@ static bool readPolygonsAt(MeshReader &reader, int64_t count, const PolygonOffse
 {
     VN_Mesh *mesh = reader.mesh;
     vn_meshDisposePolygons(mesh);
-    mesh->polygons = vn_polygonRoom(int(count));
+    mesh->polygons = vn_polygonAllocateUnset(int(count));
     mesh->nbCorners = offsets.nbAllCorners();
     mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(mesh->nbCorners) * sizeof(VN_Node)));
 

@@ -141,7 +141,7 @@ __VN_Model *VN_fdmodelBinaryRead(FILE *file, __VN_Model *model, int mode)
     vn_chunkReadVersion = records.version;
 
     const bool update = mode == VN_READ_SHAPES;
-    if (vn_recordTag(records.in, records.table) != hierarchyTag || (update && !model))
+    if (vn_readRecordTag(records.in, records.table) != hierarchyTag || (update && !model))
         return nullptr;
     return readFile(records.in, update ? model : nullptr);
 }

@@ -237,7 +237,7 @@ static void readShear(RecordReader &in, __VN_Model *model, bool isUpdate)
     vn_classicSetShearKeys(model, items.data() + 1, int(items.size()) - 1);
 }
 
-static void readRest(RecordReader &in, __VN_Model *model)
+static void readRestPose(RecordReader &in, __VN_Model *model)
 {
     if (in.next<int16_t>() != 1)
         return;
@@ -266,11 +266,11 @@ static void readShortUserData(RecordReader &in, __VN_Model *model)
     for (int i = 0; i < count && !in.ended; ++i) {
         char tag[6] = {'_'};
         in.read(tag + 1, 4);
-        const bool isRenamed = double(in.version) < 3.50009 && !vn_userDataOfEffect(tag + 1);
+        const bool isRenamed = double(in.version) < 3.50009 && !vn_isEffectTag(tag + 1);
 
         int64_t size;
         char *data = in.block<char>(in.next<int32_t>(), &size);
-        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(isRenamed ? tag : tag + 1, /*kind=*/1);
+        __VN_UserNode *node = in.ended ? nullptr : vn_newUserNode(isRenamed ? tag : tag + 1, /*kind=*/1);
         if (!node) {
             free(data);
             return;
@@ -420,7 +420,7 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
     case 24:
         return stored<int16_t>(in, model->renderMode);
     case 25:
-        readRest(in, model);
+        readRestPose(in, model);
         return true;
     case 0x1A:
     case 0x041A:
@@ -465,7 +465,7 @@ static void openNode(HierarchyReader &reader, __VN_Model *model)
 }
 
 // The child or the sibling whose record comes next. Null: an updated hierarchy doesn't have it.
-static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model, bool child)
+static __VN_Model *modelForNextRecord(const HierarchyReader &reader, __VN_Model *model, bool child)
 {
     if (reader.isUpdate && !child && model == reader.openNodes.front().model)
         return nullptr; // siblings of the top node belong to the scene, not to the file
@@ -538,7 +538,7 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool isUpdate, bool *ha
         } else if (code == childrenField || code == siblingsField) {
             if (in.next<int16_t>() != 1)
                 continue;
-            __VN_Model *next = linkedModel(reader, node.model, code == childrenField);
+            __VN_Model *next = modelForNextRecord(reader, node.model, code == childrenField);
             if (!next)
                 return false;
             openNode(reader, next);

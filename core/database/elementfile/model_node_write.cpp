@@ -215,7 +215,7 @@ static void writeShear(RecordWriter &out, const __VN_Model *model)
     out.write(numbers.data(), numbers.size());
 }
 
-static void writeRest(RecordWriter &out, const envsrt *rest)
+static void writeRestPose(RecordWriter &out, const envsrt *rest)
 {
     out.write<int16_t>(rest != nullptr);
     if (!rest)
@@ -323,7 +323,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         stored<int16_t>(out, model->renderMode);
         break;
     case 25:
-        writeRest(out, model->envRest);
+        writeRestPose(out, model->envRest);
         break;
     case 0x041A:
         out.write<float>(model->matte);

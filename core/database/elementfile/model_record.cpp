@@ -46,13 +46,13 @@
 // ---- Fields that differ from those in files
 
 // Objects of the scene are stored by their address. Readers check whether the object still exists.
-static void writeObject(RecordWriter &out, const void *object)
+static void writeReference(RecordWriter &out, const void *object)
 {
     out.write<uint64_t>(uintptr_t(object));
 }
 
 template <class Object>
-static Object *readObject(RecordReader &in, VN_ChapKind kind)
+static Object *readReference(RecordReader &in, VN_ChapKind kind)
 {
     auto *object = reinterpret_cast<Object *>(uintptr_t(in.next<uint64_t>()));
     const bool isThere = object && VN_elemdictFindElemByData(vn_currentDict(), VN_cid.id[kind], object) >= 0;
@@ -60,11 +60,11 @@ static Object *readObject(RecordReader &in, VN_ChapKind kind)
 }
 
 template <class Object>
-static std::vector<Object *> readObjects(RecordReader &in, VN_ChapKind kind)
+static std::vector<Object *> readReferences(RecordReader &in, VN_ChapKind kind)
 {
     std::vector<Object *> objects;
     for (int32_t remaining = in.next<int32_t>(); remaining > 0 && !in.ended; --remaining)
-        if (auto *object = readObject<Object>(in, kind))
+        if (auto *object = readReference<Object>(in, kind))
             objects.push_back(object);
     return objects;
 }
@@ -73,19 +73,19 @@ static void writeMaterials(RecordWriter &out, __VN_Model *model)
 {
     out.write<int32_t>(model->nbMtrl);
     for (int i = 0; i < model->nbMtrl; ++i)
-        writeObject(out, model->mtrl[i]);
+        writeReference(out, model->mtrl[i]);
 }
 
 static void writeTextures2d(RecordWriter &out, __VN_Model *model)
 {
     out.write<int32_t>(model->nbTxt);
     for (const __VN_LclMap *texture = model->txt; texture; texture = texture->next)
-        writeObject(out, texture);
+        writeReference(out, texture);
 }
 
 static void writeTexture3d(RecordWriter &out, __VN_Model *model)
 {
-    writeObject(out, model->txt3D);
+    writeReference(out, model->txt3D);
 }
 
 // The animation curve decides whether a model is simulated at this frame, so this isn't part of the record.
@@ -99,7 +99,7 @@ static void writeEnvelope(RecordWriter &out, __VN_Model *model)
 {
     vn_modelFieldWrite(out, 17, model);
     for (const envlist *binding = vn_firstSkin(model->envInfo); binding; binding = binding->next)
-        writeObject(out, binding->model);
+        writeReference(out, binding->model);
 }
 
 // The settings of a chain that the user can change: all fields from `friction` on, and whether it is simulated.
@@ -227,19 +227,19 @@ static void restoreShear(RecordReader &in, __VN_Model *model)
 
 static void restoreMaterials(RecordReader &in, __VN_Model *model)
 {
-    vn_modelSetMaterials(model, readObjects<__VN_Material>(in, VN_CHAP_MATERIALS));
+    vn_modelSetMaterials(model, readReferences<__VN_Material>(in, VN_CHAP_MATERIALS));
 }
 
 static void restoreTextures2d(RecordReader &in, __VN_Model *model)
 {
-    vn_modelSetTextures(model, readObjects<__VN_LclMap>(in, VN_CHAP_TEXTURES2D));
+    vn_modelSetTextures(model, readReferences<__VN_LclMap>(in, VN_CHAP_TEXTURES2D));
 }
 
 static void restoreTexture3d(RecordReader &in, __VN_Model *model)
 {
     if (model->txt3D)
         VN_texture3Dgdisassociate(model, model->txt3D, VN_END_RELATION);
-    model->txt3D = readObject<__VN_Texture3D>(in, VN_CHAP_TEXTURES3D);
+    model->txt3D = readReference<__VN_Texture3D>(in, VN_CHAP_TEXTURES3D);
     if (model->txt3D)
         VN_edModelSetGTexture3D(model, model->txt3D);
 }
@@ -295,7 +295,7 @@ static void restoreEnvelope(RecordReader &in, __VN_Model *model)
     __VN_EnvSkelJnt *record = read.parts.envInfo;
     for (envlist *binding = record ? record->lists : nullptr; binding;) {
         envlist *next = binding->next;
-        binding->model = readObject<__VN_Model>(in, VN_CHAP_MODELS);
+        binding->model = readReference<__VN_Model>(in, VN_CHAP_MODELS);
         if (!binding->model)
             vn_envelopListDispose(binding, record);
         binding = next;
@@ -313,7 +313,7 @@ static void restoreUserData(RecordReader &in, __VN_Model *model)
         end = &(*end)->next;
     for (__VN_UserNode **link = &former; *link;) {
         __VN_UserNode *node = *link;
-        if (node->tag && !vn_userDataOfEffect(node->tag)) {
+        if (node->tag && !vn_isEffectTag(node->tag)) {
             link = &node->next;
             continue;
         }
@@ -372,7 +372,7 @@ static void restoreClusters(RecordReader &in, __VN_Model *model)
 {
     ReadFields read(in, model, {});
     for (int remaining = in.next<int16_t>(); remaining > 0 && !in.ended; --remaining)
-        vn_klusterBinaryRead(in, &read.parts, /*enlist=*/0);
+        vn_klusterBinaryRead(in, &read.parts, /*makesElement=*/0);
 
     std::vector<kluster *> order;
     for (const kluster *wanted = read.parts.klusters; wanted; wanted = wanted->next)
@@ -385,7 +385,7 @@ static void restoreClusters(RecordReader &in, __VN_Model *model)
     size_t i = 0;
     for (kluster *wanted = read.parts.klusters; wanted; ++i) {
         if (!order[i])
-            order[i] = VN_klusterAddToList(model, strdup(wanted->name), /*enlist=*/1);
+            order[i] = VN_klusterAddToList(model, strdup(wanted->name), /*makesElement=*/1);
         if (order[i]) {
             std::swap(order[i]->indexes, wanted->indexes);
             order[i]->nbPoints = wanted->nbPoints;
@@ -584,7 +584,7 @@ vn_ModelRecord vn_modelRecordOf(__VN_Model *model)
     return Recorder().record(model);
 }
 
-vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b)
+vn_FieldSet vn_modelRecordDifferences(const vn_ModelRecord &a, const vn_ModelRecord &b)
 {
     if (a == b)
         return 0;
@@ -666,7 +666,7 @@ static void updateSkins(const std::unordered_set<__VN_Model *> &bound)
         for (const envlist *binding = vn_firstSkin(model->envInfo); binding; binding = binding->next)
             skins.insert(binding->model);
     }
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     for (__VN_Model *skin : skins) {
         vn_skinBegins(skin);
         VN_envelopCompUpdate(skin);
@@ -683,7 +683,8 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
     for (const vn_RecordChange &change : changes) {
         // An earlier step may have restored some fields already.
         __VN_Model *model = change.model;
-        const vn_FieldSet set = vn_modelRecordDiffers(vn_modelRecordOf(model), *change.to) & change.fields;
+        const vn_FieldSet set =
+            vn_modelRecordDifferences(vn_modelRecordOf(model), *change.to) & change.fields;
         const Ends ends = endsOf(*change.to);
         for (size_t i = 0; i < nbFields; ++i)
             if (set & vn_field(fields[i].code))
@@ -717,6 +718,6 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
 
 void vn_modelRecordRestore(__VN_Model *model, const vn_ModelRecord &from, const vn_ModelRecord &to)
 {
-    const vn_RecordChange change = {model, &to, vn_modelRecordDiffers(from, to)};
+    const vn_RecordChange change = {model, &to, vn_modelRecordDifferences(from, to)};
     vn_modelRecordsRestore({&change, 1});
 }

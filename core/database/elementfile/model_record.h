@@ -50,7 +50,7 @@ struct vn_ModelRecord {
 uint64_t vn_modelRecordDigest(const __VN_Model *model);
 vn_ModelRecord vn_modelRecordOf(__VN_Model *model);
 std::vector<vn_ModelRecord> vn_modelRecordsOf(std::span<__VN_Model *const> models); // uses all cores
-vn_FieldSet vn_modelRecordDiffers(const vn_ModelRecord &a, const vn_ModelRecord &b);
+vn_FieldSet vn_modelRecordDifferences(const vn_ModelRecord &a, const vn_ModelRecord &b);
 
 // Gives the model the values of `to` in all fields that differ between the two records; all addresses stay valid.
 // Materials, textures and skins that were deleted are skipped. Global values, working copies and the joint lists of

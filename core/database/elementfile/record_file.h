@@ -8,7 +8,7 @@ struct OpenRecordFile {
     float version;   // -1: there is no header
     const int magic; // -1: there is no header
     vn_Prototypes *table = vn_prototypeAllocate();
-    RecordReader in; // starts at the table, which vn_recordTag reads
+    RecordReader in; // starts at the table, which vn_readRecordTag reads
 
     explicit OpenRecordFile(FILE *file)
         : magic(VN_dbfileReadBinHeader(file, &version, nullptr)), in{{file, version}, table}
@@ -35,7 +35,7 @@ Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*re
         return nullptr;
 
     OpenRecordFile file(source.file());
-    return vn_recordTag(file.in, file.table) == kind.tag ? read(file.in) : nullptr;
+    return vn_readRecordTag(file.in, file.table) == kind.tag ? read(file.in) : nullptr;
 }
 
 // True: the file is complete, and has replaced an older one.

@@ -176,7 +176,7 @@ int vn_prototypeBinaryRead(FILE *file, vn_Prototypes *table)
     return !in.ended;
 }
 
-uint32_t vn_recordTag(BinaryReader &in, vn_Prototypes *table)
+uint32_t vn_readRecordTag(BinaryReader &in, vn_Prototypes *table)
 {
     const uint32_t tag = in.next<uint32_t>();
     if (tag != vn_tableTag || !table)

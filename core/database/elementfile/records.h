@@ -86,7 +86,7 @@ struct RecordWriter : BinaryWriter {
 constexpr uint32_t vn_tableTag = 0x50524F54; // "PROT"
 
 // Reads the table if the file has one, and then the tag, which names the kind of record.
-uint32_t vn_recordTag(BinaryReader &in, vn_Prototypes *table);
+uint32_t vn_readRecordTag(BinaryReader &in, vn_Prototypes *table);
 
 // Fields of a kind, in the order in which they are written.
 struct FieldGroup {

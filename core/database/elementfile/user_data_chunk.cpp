@@ -5,14 +5,14 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/model/model.h"
 
-bool vn_userDataOfEffect(const char *tag)
+bool vn_isEffectTag(const char *tag)
 {
     return strlen(tag) == 4 && strncmp(tag, "CUS", 3) == 0 && tag[3] >= 'A' && tag[3] <= 'D';
 }
 
 static bool isSkipped(const __VN_UserNode *node, bool withoutCustom)
 {
-    return !node->tag || (withoutCustom && vn_userDataOfEffect(node->tag));
+    return !node->tag || (withoutCustom && vn_isEffectTag(node->tag));
 }
 
 int64_t vn_userDataSize(const __VN_UserNode *chain, int withoutCustom, int32_t *entries)
@@ -55,7 +55,7 @@ void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain)
         char *data = in.block<char>(in.next<int32_t>(), &size);
 
         __VN_UserNode *node =
-            in.ended ? nullptr : vn_userNode(std::string(tag.data(), tag.size()).c_str(), kind);
+            in.ended ? nullptr : vn_newUserNode(std::string(tag.data(), tag.size()).c_str(), kind);
         if (!node) {
             free(data);
             return;
@@ -81,7 +81,7 @@ void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain)
     vn_userDataWrite(out, chain, /*withoutCustom=*/0);
 }
 
-__VN_UserNode *vn_userNode(const char *tag, int kind)
+__VN_UserNode *vn_newUserNode(const char *tag, int kind)
 {
     auto *node = static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
     if (!node || !(node->tag = strdup(tag))) {

@@ -117,7 +117,7 @@ static void numberNewNames(VN_ElemDict *dict, const std::unordered_set<const __V
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (!former.contains(elem))
-                added.emplace_back(elem, std::exchange(elem->isNew, VN_ELEM_ENTERED));
+                added.emplace_back(elem, std::exchange(elem->isNew, VN_ELEM_LOADING));
     VN_dbCheckDuplicateNames(dict);
     for (const auto &[elem, isNew] : added)
         elem->isNew = isNew;
@@ -202,7 +202,7 @@ static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
     return isFound;
 }
 
-void vn_sceneAimAt(__VN_Model *root)
+void vn_placeCameraFor(__VN_Model *root)
 {
     VN_Camera *camera = VN_procData->camera;
     VN_Vector low, high;

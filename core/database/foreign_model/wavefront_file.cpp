@@ -237,7 +237,7 @@ class Reader
     std::vector<std::string> names; // current groups
     std::unordered_map<std::string, size_t> groupOf;
     std::unordered_map<std::string, int> smoothing; // indexes of all smoothing groups
-    int smooth = -1;
+    int smoothingGroup = -1;
     int object = -1; // index of its group
     bool groupChanged = false, toldResolution = false, toldColours = false, toldNurbs = false;
     int recorded = 0;                    // number of elements that were added to their groups
@@ -412,7 +412,8 @@ void Reader::readFace(std::string_view text)
 
     // Polygons without a material get that of the polygon before, unless they are the first in their element.
     const int ownMaterial = material >= 0 || element.faces.empty() ? material : element.faces.back().material;
-    element.faces.push_back({int(element.corners.size()), int(cornerList.size()), ownMaterial, smooth});
+    element.faces.push_back(
+        {int(element.corners.size()), int(cornerList.size()), ownMaterial, smoothingGroup});
     element.corners.insert(element.corners.end(), cornerList.begin(), cornerList.end());
 }
 
@@ -577,9 +578,9 @@ bool Reader::readStatement(std::string_view keyword, std::string_view text)
         if (name.empty()) {
             vn_printMessage(VN_SEVERITY_ERROR, "line %d: invalid smoothing group.", lineNumber);
         } else if (name == "off" || name == "0") {
-            smooth = -1;
+            smoothingGroup = -1;
         } else {
-            smooth = smoothing.try_emplace(name, int(smoothing.size())).first->second;
+            smoothingGroup = smoothing.try_emplace(name, int(smoothing.size())).first->second;
         }
     } else if (keyword == "mtllib") {
         useLibraries(text);

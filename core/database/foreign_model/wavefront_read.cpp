@@ -104,7 +104,7 @@ static void giveMissingNormals(VN_Mesh *mesh)
 
 // Connects the polygons of a mesh. False: some can't be connected to their neighbours, or several surfaces meet in one
 // vertex. The caller corrects this, so the user isn't told.
-static bool areJoined(VN_Mesh *mesh, bool newNormals)
+static bool joinPolygons(VN_Mesh *mesh, bool newNormals)
 {
     const vn_SilenceMeshFaults untold;
     return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, /*verbose=*/0);
@@ -145,7 +145,7 @@ static void turnParts(VN_Mesh *mesh)
     if (std::ranges::none_of(turned, [](int count) { return count > 0; }))
         return;
 
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         if (VN_Polygon &polygon = polygons[size_t(i)]; turned[size_t(parts.leader(i))] > 0)
             std::reverse(polygon.nodes, polygon.nodes + polygon.nbNodes);
@@ -229,13 +229,13 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     for (size_t i = 0; i < used.size(); ++i)
         mesh->vertices[i].position = file.vertices[used[i] - 1];
 
-    bool isSound = areJoined(mesh, !allNormals);
+    bool isSound = joinPolygons(mesh, !allNormals);
     if (isSound && allNormals) {
         turnParts(mesh);
     } else if (allNormals) {
-        vn_meshUnlink(mesh);
+        vn_meshFreeLinks(mesh);
         forEachTurned(mesh, [](std::span<VN_Node> corners) { std::ranges::reverse(corners); });
-        isSound = areJoined(mesh, /*newNormals=*/false);
+        isSound = joinPolygons(mesh, /*newNormals=*/false);
     }
     if (!isSound) {
         made.reset(vn_allocated(vn_orderMeshByMost(mesh)));

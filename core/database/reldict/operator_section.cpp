@@ -109,7 +109,7 @@ static bool isHeaderWord()
         "N",        "NODE",     "B",         "BRANCH",  "TREE",        "SINGLE",       "MULTI",
         "NO_OP",    "CV_BASED", "GENERATOR", "CREATOR", "SPATIAL_DEF", "SUBSTITUTION", "BIDIRECTIONAL",
         "RENDERING"};
-    return std::any_of(std::begin(words), std::end(words), vn_isWord);
+    return std::any_of(std::begin(words), std::end(words), vn_wordIs);
 }
 
 // Afterwards VN_dbInToken contains the first word of the lines.
@@ -129,28 +129,28 @@ bool OperatorReader::readHeader()
     while (VN_fileTokenRead(file)) {
         if (!isHeaderWord())
             return true;
-        render |= vn_isWord("RENDERING");
+        render |= vn_wordIs("RENDERING");
     }
     return false;
 }
 
 bool OperatorReader::atEnd() const
 {
-    return vn_isWord("OPERATOR") || vn_isWord("EndOfOPERATOR") || vn_isWord("EndOfOPERATORS") ||
-           (custom && vn_isWord("_END"));
+    return vn_wordIs("OPERATOR") || vn_wordIs("EndOfOPERATOR") || vn_wordIs("EndOfOPERATORS") ||
+           (custom && vn_wordIs("_END"));
 }
 
 // Lines begin with RES or NEWRES for a result, ARG for an argument, OAT for an attribute of the operator.
 bool OperatorReader::atLine() const
 {
-    return vn_isWord("RES") || vn_isWord("ARG") || vn_isWord("OAT") || (custom && vn_isWord("NEWRES"));
+    return vn_wordIs("RES") || vn_wordIs("ARG") || vn_wordIs("OAT") || (custom && vn_wordIs("NEWRES"));
 }
 
 // Skips words until the next line or the end of the operator, beginning with the current word.
 bool OperatorReader::nextLine()
 {
     for (;;) {
-        if (custom && !vn_isWord("EndOfOPERATOR") && !vn_isWord("EndOfOPERATORS"))
+        if (custom && !vn_wordIs("EndOfOPERATOR") && !vn_wordIs("EndOfOPERATORS"))
             vn_upperCaseWord();
         if (atLine() || atEnd())
             return true;
@@ -165,8 +165,8 @@ bool OperatorReader::readLines()
         return false;
 
     while (!atEnd()) {
-        const bool isRead = vn_isWord("ARG")   ? readArgument()
-                            : vn_isWord("OAT") ? readAttribute()
+        const bool isRead = vn_wordIs("ARG")   ? readArgument()
+                            : vn_wordIs("OAT") ? readAttribute()
                                                : readResult();
         if (!isRead || !VN_fileTokenRead(file) || !nextLine())
             return false;
@@ -214,7 +214,7 @@ bool OperatorReader::readParam(Param *param, bool isArgument)
 
     if (!VN_fileTokenRead(file))
         return false;
-    param->maxFanout = vn_isWord("INF") ? noLimit : atoi(VN_dbInToken);
+    param->maxFanout = vn_wordIs("INF") ? noLimit : atoi(VN_dbInToken);
     return vn_readNumber(file, &param->dopeDisp) && vn_readNumber(file, &param->noNode) &&
            vn_readNumber(file, &param->transfoFirst) && VN_fileTokenRead(file);
 }
@@ -271,7 +271,7 @@ bool OperatorReader::readFanout(Param *param)
         param->fanout = noLimit;
     else if (isNumber)
         param->fanout = atoi(VN_dbInToken);
-    else if (!vn_isWord("-"))
+    else if (!vn_wordIs("-"))
         return refuse("Error reading fanout in OPERATOR section in .cus file");
     return true;
 }
@@ -282,7 +282,7 @@ bool OperatorReader::readResult()
         return refuse("Result declared after argument in operator definition in .cus file");
 
     Param result;
-    result.isNew = vn_isWord("NEWRES");
+    result.isNew = vn_wordIs("NEWRES");
     if (!readParam(&result, /*isArgument=*/false))
         return refuse("Error reading operator result in .cus file");
 

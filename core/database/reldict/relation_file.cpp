@@ -23,7 +23,7 @@ static void readEnumType(VN_EnumValDict *evd, FILE *file)
         return;
 
     VN_EnumValType *type = vn_enmdictAddEnumType(evd, name);
-    while (vn_skipToWord(file, {"ENM", "EndOfENUM"}) && vn_isWord("ENM")) {
+    while (vn_skipToWord(file, {"ENM", "EndOfENUM"}) && vn_wordIs("ENM")) {
         int id;
         char *code = nullptr, *label = nullptr;
         if (vn_readNumber(file, &id) && vn_readName(file, &code) && vn_readName(file, &label))
@@ -37,7 +37,7 @@ static void readEnumTypes(VN_EnumValDict *evd, FILE *file)
 {
     if (!vn_skipToWord(file, {"ENUM_VALUES"}))
         return;
-    while (vn_skipToWord(file, {"ENUM", "EndOfENUM_VALUES"}) && vn_isWord("ENUM"))
+    while (vn_skipToWord(file, {"ENUM", "EndOfENUM_VALUES"}) && vn_wordIs("ENUM"))
         readEnumType(evd, file);
 }
 
@@ -119,12 +119,12 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
 // Reads a block. Everything before its first attribute is skipped.
 static bool readBlock(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
 {
-    const Block block = vn_isWord("ELEMENT") ? readTopBlock(atd, file) : readSubBlock(dict, atd, file);
+    const Block block = vn_wordIs("ELEMENT") ? readTopBlock(atd, file) : readSubBlock(dict, atd, file);
 
     if (!vn_skipToWord(file, {"EAT", "EndOfELEMENT", "EndOfSUBELEMENT"}))
         return false;
-    while (vn_isWord("EAT") || vn_isWord("SUB")) {
-        if (vn_isWord("SUB"))
+    while (vn_wordIs("EAT") || vn_wordIs("SUB")) {
+        if (vn_wordIs("SUB"))
             readSubGroup(file, block.group);
         else if (!readElementAttribute(rd, atd, file, block))
             return false;
@@ -139,7 +139,7 @@ static void readElementAttributes(VN_ElemDict *dict, VN_RelDict *rd, VN_Attribut
     if (!vn_skipToWord(file, {"ELEMENTS_ATTRIBUTES"}))
         return;
     while (vn_skipToWord(file, {"ELEMENT", "SUBELEMENT", "EndOfELEMENTS_ATTRIBUTES"}) &&
-           !vn_isWord("EndOfELEMENTS_ATTRIBUTES"))
+           !vn_wordIs("EndOfELEMENTS_ATTRIBUTES"))
         if (!readBlock(dict, rd, atd, file))
             return;
 }
@@ -151,9 +151,9 @@ static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *a
         return false;
 
     bool isRead = true;
-    while (isRead && !vn_isWord("EndOfOPERATORS")) {
+    while (isRead && !vn_wordIs("EndOfOPERATORS")) {
         isRead = VN_reldictReadOneOperator(dict, rd, atd, file, /*custom=*/0, /*effect=*/nullptr);
-        if (isRead && vn_isWord("EndOfOPERATOR")) // else the next OPERATOR has been read already
+        if (isRead && vn_wordIs("EndOfOPERATOR")) // else the next OPERATOR has been read already
             isRead = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
     }
     return isRead;
@@ -215,7 +215,7 @@ static void readOldRules(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool has
 {
     if (!vn_skipToWord(file, {"RELATIONS"}))
         return;
-    while (VN_fileTokenRead(file) && !vn_isWord("EndOfRELATIONS"))
+    while (VN_fileTokenRead(file) && !vn_wordIs("EndOfRELATIONS"))
         if (!readOldRule(dict, rd, file, hasUpdateColumns))
             return;
 }

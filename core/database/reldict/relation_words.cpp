@@ -22,7 +22,7 @@
 
 static const int noLimit = 32767;
 
-bool vn_isWord(const char *word)
+bool vn_wordIs(const char *word)
 {
     return strcmp(VN_dbInToken, word) == 0;
 }
@@ -30,7 +30,7 @@ bool vn_isWord(const char *word)
 bool vn_skipToWord(FILE *file, std::initializer_list<const char *> words)
 {
     while (VN_fileTokenRead(file))
-        if (std::any_of(words.begin(), words.end(), vn_isWord))
+        if (std::any_of(words.begin(), words.end(), vn_wordIs))
             return true;
 
     return false;
@@ -62,7 +62,7 @@ void vn_upperCaseWord()
 
 int vn_wordToChapter(VN_ElemDict *dict)
 {
-    return vn_isWord("*") ? VN_ANY_CHAPTER : VN_elemdictAddList(dict, VN_dbInToken);
+    return vn_wordIs("*") ? VN_ANY_CHAPTER : VN_elemdictAddList(dict, VN_dbInToken);
 }
 
 int vn_wordToGroup()
@@ -87,11 +87,11 @@ int vn_wordToGroup()
 
 int vn_wordToScope()
 {
-    if (vn_isWord("N") || vn_isWord("NODE"))
+    if (vn_wordIs("N") || vn_wordIs("NODE"))
         return VN_SCOPE_NODE;
-    if (vn_isWord("B") || vn_isWord("BRANCH"))
+    if (vn_wordIs("B") || vn_wordIs("BRANCH"))
         return VN_SCOPE_BRANCH;
-    return vn_isWord("TREE") ? VN_SCOPE_TREE : VN_SCOPE_UNSET;
+    return vn_wordIs("TREE") ? VN_SCOPE_TREE : VN_SCOPE_UNSET;
 }
 
 static std::vector<std::string> split(std::string_view text, const char *separators)
@@ -256,7 +256,7 @@ static bool readTypeAndRange(FILE *file, VN_Attribute *attrib, bool brief)
 
     if (!VN_fileTokenRead(file))
         return false;
-    if (!vn_isWord("-") && !readRange(VN_dbInToken, attrib))
+    if (!vn_wordIs("-") && !readRange(VN_dbInToken, attrib))
         vn_printMessage(VN_SEVERITY_WARNING, "Attribute \"%s\" : invalid range specification", attrib->name);
     return true;
 }
@@ -270,8 +270,8 @@ static bool readCurves(FILE *file, VN_Attribute *attrib)
     if (!vn_readNumber(file, &attrib->rank) || !VN_fileTokenRead(file))
         return false;
 
-    const int count = vn_isWord("INF") ? 1 : std::clamp(atoi(VN_dbInToken), 0, noLimit);
-    attrib->fanout = vn_isWord("INF") ? noLimit : count;
+    const int count = vn_wordIs("INF") ? 1 : std::clamp(atoi(VN_dbInToken), 0, noLimit);
+    attrib->fanout = vn_wordIs("INF") ? noLimit : count;
     vn_attdictAllocateFcurveArray(attrib, count);
 
     if (!vn_readNumber(file, &attrib->dopeDisp) ||

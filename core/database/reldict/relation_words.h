@@ -10,7 +10,7 @@ struct VN_ElemDict;
 // Reads the words that the relation resource file and the operator sections of custom effects have in common. Each
 // function reads one word, or the rest of its line, and leaves the last word in VN_dbInToken.
 
-bool vn_isWord(const char *word);                                          // compares VN_dbInToken
+bool vn_wordIs(const char *word);                                          // compares VN_dbInToken
 bool vn_skipToWord(FILE *file, std::initializer_list<const char *> words); // false: end of file
 bool vn_readNumber(FILE *file, int *number);
 bool vn_readName(FILE *file, char **name); // a new text

@@ -32,7 +32,7 @@
 int32_t VN_addInDictionary = 1;
 
 // The thread's dictionary, or null if nothing is to be added.
-static VN_ElemDict *openDictionary()
+static VN_ElemDict *dictionaryToFill()
 {
     return VN_addInDictionary ? vn_currentDict() : nullptr;
 }
@@ -120,7 +120,7 @@ static int addInterest(VN_ElemDict *dict, VN_ChapKind kind, const char *base, __
 
 void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     VN_Camera *camera = vn_cameraOf(node);
     if (!dict || !interest || !camera || camera != VN_procData->camera)
         return;
@@ -135,7 +135,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::cameras, index);
     __VN_Elem *interestElem = VN_elemdictGetElem(dict, chapters::cameras, interestIndex);
     if (elem && interestElem) {
-        const bool isVertical = VN_glbSchem.organisation == 0;
+        const bool isVertical = VN_glbSchem.growsRight == 0;
         interestElem->schemX = interestElem->schemY = 0;
         elem->schemX = isVertical ? 0 : 3.5f;
         elem->schemY = isVertical ? -2.0f : 0;
@@ -146,7 +146,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
 
 void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     light *lig = vn_lightOf(node);
     if (!dict || !lig)
         return;
@@ -162,7 +162,7 @@ void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
 
 int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     if (!dict || !material)
         return 1;
     if (vn_elementOf(material))
@@ -176,7 +176,7 @@ int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
 
 int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     if (!dict || !texture)
         return 1;
     if (vn_elementOf(texture))
@@ -196,7 +196,7 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
 
 int VN_edAddTexture3D(__VN_GrafNode *node, int rename)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     __VN_Texture3D *texture = vn_texture3DOf(node);
     if (!dict || !texture)
         return 1;
@@ -214,7 +214,7 @@ int VN_edAddTexture3D(__VN_GrafNode *node, int rename)
 
 void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     if (!dict)
         return;
 
@@ -228,7 +228,7 @@ void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave)
 static void addPart(__VN_Model *model, VN_ChapKind kind, const std::string &ending, void *object,
                     int relation)
 {
-    VN_ElemDict *dict = openDictionary();
+    VN_ElemDict *dict = dictionaryToFill();
     const __VN_Elem *owner = dict ? vn_elementOf(model) : nullptr;
     if (!owner || !owner->listNode || !object)
         return;

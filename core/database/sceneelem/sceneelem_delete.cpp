@@ -22,7 +22,7 @@
 static void updateHierarchy(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == chapters::models)
-        vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
+        vn_elemdictUpdateRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
     else if (chapter == chapters::animation)
         vn_elemlistHierChanged(&dict->chapters[chapter]);
 }
@@ -43,7 +43,7 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     elem->hierRoot = index;
 
     if (isModel)
-        vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, roots);
+        vn_elemdictUpdateRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, roots);
     else
         updateHierarchy(dict, chapter, elem);
 }

@@ -68,7 +68,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
 // renamed. Scenes are built model by model, so only the new models are checked.
 static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *parent, const __VN_Elem *head)
 {
-    vn_elemdictNewParent(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, elem, parent);
+    vn_elemdictUpdateChild(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, elem, parent);
 
     const std::vector<VN_TreeElem> joined = vn_elemdictTree(dict, elem);
     for (const VN_TreeElem &node : joined) {
@@ -145,7 +145,7 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
                                       VN_REL_IK_ORDER);
 
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, child))
-        vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
+        vn_elemdictUpdateRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
     const int head = VN_elemdictFindElemByData(dict, chapters::models, VN_modelRoot(oldParent));
     if (vn_edSeparateAnimFiles(chapters::models, head, child))
         VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);

@@ -58,7 +58,7 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
     const int index = VN_elemdictAddElem(dict, chapters::pictures, node, map, /*grafNode=*/nullptr,
                                          /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::pictures, index))
-        elem->isNew = VN_ELEM_ENTERED; // the file exists, so there is nothing to write
+        elem->isNew = VN_ELEM_LOADING; // the file exists, so there is nothing to write
     return 1;
 }
 

@@ -78,7 +78,7 @@ static bool isSame(const char *a, const char *b)
 static bool refuse(char **name, const char *proposal, const std::string &line1, const std::string &line2,
                    const char *line3)
 {
-    VN_statusNotice(VN_SEVERITY_ERROR, line1.c_str(), line2.c_str(), line3);
+    VN_dialogNotice(VN_SEVERITY_ERROR, line1.c_str(), line2.c_str(), line3);
     VN_strSet(name, proposal);
     return false;
 }

@@ -130,7 +130,7 @@ static void removeCameras(VN_ElemDict *dict, bool entered)
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::cameras])) {
-        if ((elem->isNew == VN_ELEM_ENTERED) != entered)
+        if ((elem->isNew == VN_ELEM_LOADING) != entered)
             continue;
         if (isAnimated(dict, elem))
             VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, /*remove=*/1);
@@ -148,7 +148,7 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
     bool anyLoaded = false, anyInMemory = false;
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (isAnimated(dict, elem))
-            (elem->isNew == VN_ELEM_ENTERED ? anyLoaded : anyInMemory) = true;
+            (elem->isNew == VN_ELEM_LOADING ? anyLoaded : anyInMemory) = true;
 
     // The loaded camera stays, unless only that of the open scene is animated.
     removeCameras(dict, /*entered=*/!anyLoaded && anyInMemory);
@@ -162,7 +162,7 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
     };
     const auto findFormer = [&](bool wantsCamera) -> __VN_Elem * { // else the interest
         for (__VN_Elem *elem : vn_liveElements(cameras))
-            if (elem->isNew != VN_ELEM_ENTERED && isCamera(elem) == wantsCamera)
+            if (elem->isNew != VN_ELEM_LOADING && isCamera(elem) == wantsCamera)
                 return elem;
         return nullptr;
     };
@@ -171,7 +171,7 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
         return vn_elemdictRemoveExtraCam(dict);
 
     for (__VN_Elem *elem : vn_liveElements(cameras))
-        if (elem->isNew == VN_ELEM_ENTERED)
+        if (elem->isNew == VN_ELEM_LOADING)
             vn_relRedirect(dict, chapters::cameras, elem, kept[isCamera(elem)]);
     removeCameras(dict, /*entered=*/true);
 }
@@ -180,7 +180,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 {
     int readFiles = 1;
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapters::structKeys))) {
-        if (elem->isNew != VN_ELEM_ENTERED || elem->hierLevel != 0)
+        if (elem->isNew != VN_ELEM_LOADING || elem->hierLevel != 0)
             continue;
         const int twin = VN_elemdictCheckDuplElemName(dict, chapters::structKeys, elem);
         if (twin < 0)
@@ -188,7 +188,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 
         if (__VN_Elem *other = VN_elemdictGetElem(dict, chapters::structKeys, twin); other && other->data) {
             readFiles = 0;
-            other->isNew = VN_ELEM_ENTERED;
+            other->isNew = VN_ELEM_LOADING;
         }
         removeElement(dict, VN_CHAP_STRUCT_KEYS, elem->index);
     }

@@ -192,7 +192,7 @@ static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
 
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
-        if (list.elems[i]->isNew == VN_ELEM_ENTERED)
+        if (list.elems[i]->isNew == VN_ELEM_LOADING)
             continue;
         VN_udfDispose(vn_shaderOf(list.elems[i]));
         VN_elemdictSetDeleteElem(dict, chapter, list.elems[i], i);

@@ -264,7 +264,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
-        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
+        if (elem->isNew == VN_ELEM_LOADING && elem->hierLevel == 0)
             VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, /*root=*/nullptr, selectedOnly,
                                        /*asStored=*/1, /*firstOnly=*/0, /*offset=*/0);
 }

@@ -125,7 +125,7 @@ class Line
     void skip()
     {
         while (next())
-            if (vn_isWord("SUBREL"))
+            if (vn_wordIs("SUBREL"))
                 VN_fileTokenReach(file, "EndOfSUBREL", ';');
     }
 
@@ -167,8 +167,8 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     if (!elem)
         return;
     elem->hierLevel = chapter.isHierarchy && !isRoot;
-    elem->substitution = atoi(node->prec);
-    elem->isNew = VN_ELEM_ENTERED;
+    elem->minorVersion = atoi(node->prec);
+    elem->isNew = VN_ELEM_LOADING;
     in.numbers.add(chapter.index, position, index);
 }
 
@@ -179,7 +179,7 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
     for (int position = 0; position < count; ++position) {
         if (!VN_fileTokenRead(in.file))
             return false;
-        if (vn_isWord("EndOfCHAPTER")) // fewer elements than announced
+        if (vn_wordIs("EndOfCHAPTER")) // fewer elements than announced
             return true;
         std::string name = VN_dbInToken;
 
@@ -187,9 +187,9 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
         bool isRoot = false;
         Line line(in.file);
         while (line.next()) {
-            if (vn_isWord("ALIAS") && line.next())
+            if (vn_wordIs("ALIAS") && line.next())
                 alias += VN_dbInToken;
-            else if (vn_isWord("ROOT"))
+            else if (vn_wordIs("ROOT"))
                 isRoot = true;
             else if (chapter.isPicture) // the path of a picture may contain blanks
                 name += std::string(" ") + VN_dbInToken;
@@ -210,7 +210,7 @@ bool isOneOf(const char *name, std::initializer_list<const char *> names)
 
 // The chapter named in the buffer, which is added if the dictionary doesn't have it. Later versions have more chapters,
 // but only damaged files have thousands.
-Chapter findChapter(VN_ElemDict *dict)
+Chapter findOrAddChapter(VN_ElemDict *dict)
 {
     constexpr int mostChapters = 1000;
     const char *name = VN_dbInToken;
@@ -230,13 +230,13 @@ bool readElements(Reading &in, const char *sceneAlias)
     VN_fileTokenReach(in.file, "ELEMENTS", ';');
     Chapter chapter = {-1, false, false};
     while (VN_fileTokenRead(in.file)) {
-        if (vn_isWord("EndOfELEMENTS"))
+        if (vn_wordIs("EndOfELEMENTS"))
             return true;
-        if (vn_isWord("CHAPTER") && VN_fileTokenRead(in.file)) {
-            chapter = findChapter(in.dict);
+        if (vn_wordIs("CHAPTER") && VN_fileTokenRead(in.file)) {
+            chapter = findOrAddChapter(in.dict);
             if (chapter.index < 0)
                 VN_fileTokenReach(in.file, "EndOfCHAPTER", ';');
-        } else if (vn_isWord("NBELEM") && VN_fileTokenRead(in.file) && chapter.index >= 0) {
+        } else if (vn_wordIs("NBELEM") && VN_fileTokenRead(in.file) && chapter.index >= 0) {
             if (!readElementLines(in, chapter, sceneAlias))
                 return false;
         }
@@ -439,12 +439,12 @@ void readFollowing(const Reading &in, const Relation &first)
     blank.dstChapter = VN_elemdictFindListByName(in.dict, "MODELS");
 
     Relation rel = blank;
-    while (VN_fileTokenRead(in.file) && !vn_isWord("EndOfSUBREL")) {
-        if (vn_isWord("CHAP") && VN_fileTokenRead(in.file)) {
+    while (VN_fileTokenRead(in.file) && !vn_wordIs("EndOfSUBREL")) {
+        if (vn_wordIs("CHAP") && VN_fileTokenRead(in.file)) {
             rel.dstChapter = VN_elemdictFindListByName(in.dict, VN_dbInToken);
-        } else if (vn_isWord("ELEM") && VN_fileTokenRead(in.file)) {
+        } else if (vn_wordIs("ELEM") && VN_fileTokenRead(in.file)) {
             findElement(in, rel.dstChapter, &rel.dest);
-        } else if (vn_isWord("RELDATA")) {
+        } else if (vn_wordIs("RELDATA")) {
             readData(in, rel);
         } else if (VN_dbInToken[0] == ';') {
             if (rel.dest < 0 || !addFollowing(in, first, rel))
@@ -461,13 +461,13 @@ bool readRelationItems(const Reading &in, Line &line, Relation &rel)
 {
     bool hasSerial = rel.id != VN_REL_SHADER_REFERENCE; // the line of this type also contains a serial number
     while (line.next()) {
-        if (vn_isWord("SUBREL"))
+        if (vn_wordIs("SUBREL"))
             return true;
-        if (vn_isWord("NOTACT"))
+        if (vn_wordIs("NOTACT"))
             rel.active = 0;
-        else if (vn_isWord("RELDATA") && rel.rule != 0 && rel.id != VN_REL_CUSTOM_EFFECT)
+        else if (vn_wordIs("RELDATA") && rel.rule != 0 && rel.id != VN_REL_CUSTOM_EFFECT)
             VN_fileTokenReach(in.file, "EndOfRELDATA", ';'); // only the first rule has data
-        else if (vn_isWord("RELDATA"))
+        else if (vn_wordIs("RELDATA"))
             readData(in, rel);
         else if (!hasSerial) {
             rel.serial = number();
@@ -517,12 +517,12 @@ bool readRelations(const Reading &in)
     VN_fileTokenReach(in.file, "RELATIONS", ';');
     int source = -1, dest = -1;
     bool sourceNext = true;
-    while (VN_fileTokenRead(in.file) || vn_isWord("EndOfRELATIONS")) {
-        if (vn_isWord("EndOfRELATIONS"))
+    while (VN_fileTokenRead(in.file) || vn_wordIs("EndOfRELATIONS")) {
+        if (vn_wordIs("EndOfRELATIONS"))
             return true;
-        if (vn_isWord("EndOfCHAPTER")) {
+        if (vn_wordIs("EndOfCHAPTER")) {
             sourceNext = true;
-        } else if (vn_isWord("CHAPTER") && VN_fileTokenRead(in.file)) {
+        } else if (vn_wordIs("CHAPTER") && VN_fileTokenRead(in.file)) {
             (sourceNext ? source : dest) = VN_elemdictFindListByName(in.dict, VN_dbInToken);
             sourceNext = !sourceNext;
         } else {
@@ -547,28 +547,28 @@ void readEnvironmentLine(const Reading &in, int chapter)
     }
 
     while (line.next()) {
-        if (vn_isWord("SCHEM")) {
+        if (vn_wordIs("SCHEM")) {
             line.read(&elem->schemX);
             line.read(&elem->schemY);
             if (line.next())
                 elem->schemHidden = number();
-        } else if (vn_isWord("SRT")) {
+        } else if (vn_wordIs("SRT")) {
             elem->hasSrt = 1;
             for (float &value : elem->srt)
                 line.read(&value);
-        } else if (vn_isWord("GOAL")) {
+        } else if (vn_wordIs("GOAL")) {
             bool isWhole = true; // the chain's bends in its file are better than a wrong goal
             for (float &value : std::span(elem->srt, 3))
                 isWhole &= line.read(&value);
             elem->hasSrt = isWhole ? vn_srtIsGoal : 0;
-        } else if (vn_isWord("SHARED")) {
+        } else if (vn_wordIs("SHARED")) {
             if (line.next())
-                elem->sharedFile = strtoull(VN_dbInToken, nullptr, 16);
-        } else if (vn_isWord("USR"))
+                elem->sharedFileDigest = strtoull(VN_dbInToken, nullptr, 16);
+        } else if (vn_wordIs("USR"))
             elem->schemFlags |= VN_SCHEM_USER_PLACED;
-        else if (vn_isWord("WIRECOL"))
+        else if (vn_wordIs("WIRECOL"))
             VN_dbReadElementWireColor(elem, in.file);
-        else if (vn_isWord("DISPLAY"))
+        else if (vn_wordIs("DISPLAY"))
             VN_dbReadElementDisplay(elem, in.file);
     }
 }
@@ -587,23 +587,23 @@ void addSetup(const Reading &in)
     const int index = VN_elemdictAddElem(in.dict, chapter, node, /*data=*/nullptr, /*grafNode=*/nullptr,
                                          /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
-        elem->isNew = VN_ELEM_ENTERED;
+        elem->isNew = VN_ELEM_LOADING;
 }
 
 bool readEnvironment(const Reading &in)
 {
     VN_fileTokenReach(in.file, "ENVIRONMENT", ';');
     int chapter = -1;
-    while (VN_fileTokenRead(in.file) || vn_isWord("EndOfENVIRONMENT")) {
-        if (vn_isWord("EndOfENVIRONMENT"))
+    while (VN_fileTokenRead(in.file) || vn_wordIs("EndOfENVIRONMENT")) {
+        if (vn_wordIs("EndOfENVIRONMENT"))
             return true;
-        if (vn_isWord("CHAPTER") && VN_fileTokenRead(in.file))
+        if (vn_wordIs("CHAPTER") && VN_fileTokenRead(in.file))
             chapter = VN_elemdictFindListByName(in.dict, VN_dbInToken);
-        else if (vn_isWord("PLAYCTRL"))
+        else if (vn_wordIs("PLAYCTRL"))
             VN_dbReadPlayControlInfo(in.file);
-        else if (vn_isWord("SETUP") && VN_fileTokenRead(in.file))
+        else if (vn_wordIs("SETUP") && VN_fileTokenRead(in.file))
             addSetup(in);
-        else if (!vn_isWord("RENDER_SETUP") && !vn_isWord("EndOfCHAPTER"))
+        else if (!vn_wordIs("RENDER_SETUP") && !vn_wordIs("EndOfCHAPTER"))
             readEnvironmentLine(in, chapter);
     }
     return false;
@@ -628,12 +628,12 @@ std::vector<std::string> includedScenes(const char *path)
     std::vector<std::string> names;
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
     bool isInScenes = false;
-    while (file && VN_fileTokenRead(file.get()) && !vn_isWord("EndOfELEMENTS")) {
-        if (vn_isWord("CHAPTER") && VN_fileTokenRead(file.get())) {
-            isInScenes = vn_isWord("SCENES");
-        } else if (vn_isWord("NBELEM")) {
+    while (file && VN_fileTokenRead(file.get()) && !vn_wordIs("EndOfELEMENTS")) {
+        if (vn_wordIs("CHAPTER") && VN_fileTokenRead(file.get())) {
+            isInScenes = vn_wordIs("SCENES");
+        } else if (vn_wordIs("NBELEM")) {
             VN_fileTokenRead(file.get());
-        } else if (isInScenes && !vn_isWord("EndOfCHAPTER")) {
+        } else if (isInScenes && !vn_wordIs("EndOfCHAPTER")) {
             if (isPlainName(VN_dbInToken))
                 names.push_back(VN_dbInToken);
             Line(file.get()).skip();
@@ -746,7 +746,7 @@ int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *
     const int count = dict->chapters[chapters::scenes].nbElems;
     for (int i = 0; i < count; ++i) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::scenes, i);
-        if (elem && elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED &&
+        if (elem && elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_LOADING &&
             elem->workFlag == 0 && !VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth))
             return 0;
     }
@@ -760,7 +760,7 @@ static int findNumber(VN_ElemDict *dict, int chapter, int scene, int wanted)
 
     const VN_ElemList &list = dict->chapters[chapter];
     for (const __VN_Elem *elem : vn_liveElements(list))
-        if (elem->isNew == VN_ELEM_ENTERED && elem->dscId == wanted && elem->sceneId == scene)
+        if (elem->isNew == VN_ELEM_LOADING && elem->dscId == wanted && elem->sceneId == scene)
             return elem->index;
     return -1;
 }

@@ -55,7 +55,7 @@ static Members findMembers(const VN_ElemDict *dict)
     Members members;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-            if (elem->isNew == VN_ELEM_ENTERED && elem->listNode)
+            if (elem->isNew == VN_ELEM_LOADING && elem->listNode)
                 members[elem->sceneId].push_back({chapter, elem->index});
     return members;
 }
@@ -80,7 +80,7 @@ static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, 
             VN_elemdictAddElem(dict, chapter, node, /*data=*/nullptr, /*grafNode=*/nullptr, to, elem->dscId);
         if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
             VN_elemCopyPlacement(elem, copy);
-            copy->isNew = VN_ELEM_ENTERED;
+            copy->isNew = VN_ELEM_LOADING;
             copy->hierLevel = elem->hierLevel;
         }
     }

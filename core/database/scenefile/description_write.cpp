@@ -512,8 +512,8 @@ void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
         for (const float value : std::span(elem->srt, isGoal ? 3 : 9))
             vn_writeFloat(file, value + 0.0f); // makes zeros positive
     }
-    if (isGoal && elem->sharedFile != 0)
-        fprintf(file, "SHARED %" PRIx64 " ", elem->sharedFile);
+    if (isGoal && elem->sharedFileDigest != 0)
+        fprintf(file, "SHARED %" PRIx64 " ", elem->sharedFileDigest);
     put(file, "; \n");
 }
 
@@ -603,7 +603,7 @@ void noteSharedFiles(VN_DbInfo *db, VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(models)) {
         if (!elem->data || !vn_invKinUsersAxes(vn_modelOf(elem)))
             continue;
-        elem->sharedFile = 0;
+        elem->sharedFileDigest = 0;
         const __VN_Elem *root =
             elem->shared ? vn_elemdictLiveElem(dict, chapters::models, elem->hierRoot) : nullptr;
         if (!root || VN_pipedFiles)
@@ -611,7 +611,7 @@ void noteSharedFiles(VN_DbInfo *db, VN_ElemDict *dict)
         const auto [entry, isNew] = digests.try_emplace(root->index);
         if (isNew)
             entry->second = vn_fileDigest(ElementPath(db, chapters::models, root->listNode).full);
-        elem->sharedFile = entry->second;
+        elem->sharedFileDigest = entry->second;
     }
 }
 

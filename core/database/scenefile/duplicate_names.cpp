@@ -71,7 +71,7 @@ static int rankOf(const __VN_Elem *elem, int chapter)
         elem->standIn || (chapter == chapters::expressions && elem->hierLevel > 0 && !elem->data);
     return elem->deleteState == VN_ELEM_DELETED ? DELETED
            : isUnread                           ? UNREAD
-           : elem->isNew == VN_ELEM_ENTERED     ? LOADED
+           : elem->isNew == VN_ELEM_LOADING     ? LOADED
                                                 : IN_SCENE;
 }
 

@@ -86,6 +86,6 @@ void VN_elemdictExpandAnimations(VN_ElemDict *dict)
 {
     // Elements that are added within the loop are curves.
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
-        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
+        if (elem->isNew == VN_ELEM_LOADING && elem->hierLevel == 0)
             vn_expandAnimation(dict, elem->index);
 }

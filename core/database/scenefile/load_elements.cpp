@@ -67,7 +67,7 @@ bool isOneOf(VN_ChapKind kind, std::initializer_list<VN_ChapKind> kinds)
 // Only roots are read, since a file contains the whole hierarchy.
 bool needsReading(const __VN_Elem *elem)
 {
-    return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && !elem->data &&
+    return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_LOADING && !elem->data &&
            elem->hierLevel == 0;
 }
 
@@ -111,7 +111,7 @@ VN_Camera *readCamera(const Load &load, const char *path)
     VN_Camera *current = VN_procData->camera;
     bool isTaken = !current;
     for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
-        isTaken |= elem->isNew == VN_ELEM_ENTERED && elem->data == current;
+        isTaken |= elem->isNew == VN_ELEM_LOADING && elem->data == current;
 
     if (isTaken)
         VN_procData->camera = VN_newCamera("Camera", VN_CAMERA_PERSPECTIVE);
@@ -157,7 +157,7 @@ bool lacksExpressions(const Load &load, const __VN_Elem *file)
             (elem->index > file->index || elem->standIn))
             return false;
     for (const __VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter]))
-        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel > 0 && elem->sceneId == file->sceneId &&
+        if (elem->isNew == VN_ELEM_LOADING && elem->hierLevel > 0 && elem->sceneId == file->sceneId &&
             !elem->data)
             return true;
     return false;
@@ -356,9 +356,9 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         stat(VN_dBWorkFnameExt, &status);
     const std::string file = hasFile ? VN_dBWorkFnameExt : "";
     vn_fileWasCut = vn_foundInfinite = false;
-    ElementInput::expect(ahead);
+    ElementInput::nextComesFrom(ahead);
     const bool isKnown = readObject(load, elem);
-    ElementInput::expect(nullptr);
+    ElementInput::nextComesFrom(nullptr);
     if (!isKnown)
         return;
 
@@ -372,7 +372,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     vn_KnownFiles &files = vn_savedState(load.dict).files;
     files.add(status);
     if (hasFile && elem->shared)
-        elem->sharedFile = files.addContent(file);
+        elem->sharedFileDigest = files.addContent(file);
     if (hasFile && load.dict->chapters[load.chapter].kind == VN_STORED_IN_DATABASE)
         stampElement(load, elem, ahead);
     const auto tell = [&](const char *format) {

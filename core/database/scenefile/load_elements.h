@@ -35,7 +35,7 @@ std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_E
 bool vn_isDefaultCube(const __VN_Model *model);
 
 // Adds missing elements for the material, its textures and its shaders
-void vn_dbConvertMaterial2DB(__VN_Material *material);
+void vn_addMaterialElements(__VN_Material *material);
 
 // Reads an animation or structure key file. The caller owns the curves. Null: failed, with a message
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path);

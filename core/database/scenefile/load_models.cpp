@@ -28,7 +28,7 @@
 static bool isUnbound(VN_ElemDict *dict, const __VN_Model *model)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, model->elem);
-    return !elem || elem->isNew != VN_ELEM_ENTERED || !elem->data;
+    return !elem || elem->isNew != VN_ELEM_LOADING || !elem->data;
 }
 
 __VN_Model *vn_modelNextWithSiblings(const __VN_Model *start, __VN_Model *model)
@@ -142,7 +142,7 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
 {
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
         const __VN_Model *model = vn_modelOf(elem);
-        if (!model || elem->isNew != VN_ELEM_ENTERED)
+        if (!model || elem->isNew != VN_ELEM_LOADING)
             continue;
 
         bool isLinked = !model->father;

@@ -37,7 +37,7 @@ void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0
 void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path);
 void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // call it before the entry is removed
 
-// ---- Steps of a load, once its elements are in the dictionary as VN_ELEM_ENTERED. Call the first three in this order
+// ---- Steps of a load, once its elements are in the dictionary as VN_ELEM_LOADING. Call the first three in this order
 
 // Reads the object of each element from its file, with a progress box. An element without a readable file gets a
 // default object or is removed

@@ -20,7 +20,7 @@
 
 // --- appearance. force: objects that have an element already also get their relation
 
-static void convertShader(__VN_UDF *shader, VN_ChapKind owners, void *owner)
+static void addShaderElement(__VN_UDF *shader, VN_ChapKind owners, void *owner)
 {
     if (shader)
         VN_edAddUDF(owner, VN_cid.id[owners], shader);
@@ -28,68 +28,70 @@ static void convertShader(__VN_UDF *shader, VN_ChapKind owners, void *owner)
 
 // relate() connects the element with its user.
 template <class Relate>
-static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
+static void addTexture2dElement(__VN_LclMap *texture, bool force, Relate relate)
 {
     if (!force && vn_elementOf(texture))
         return;
     VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
     relate(texture);
-    convertShader(texture->shader, VN_CHAP_TEXTURES2D, texture);
+    addShaderElement(texture->shader, VN_CHAP_TEXTURES2D, texture);
 }
 
 template <class Relate>
-static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
+static void addTexture3dElement(__VN_Texture3D *texture, bool force, Relate relate)
 {
     if (!texture || (!force && vn_elementOf(texture)))
         return;
     VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, VN_ADD_UNSELECTED);
     relate(texture);
-    convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
+    addShaderElement(texture->udf, VN_CHAP_TEXTURES3D, texture);
 }
 
 // model null: no model uses the material yet
-static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
+static void addMaterialElements(__VN_Model *model, __VN_Material *material, bool force)
 {
     if (force || !vn_elementOf(material)) {
         VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         if (model)
             VN_edModelSetMaterial(model, material);
         for (__VN_UDF *shader : {material->materialShader, material->volumeShader, material->shadowShader})
-            convertShader(shader, VN_CHAP_MATERIALS, material);
+            addShaderElement(shader, VN_CHAP_MATERIALS, material);
     }
 
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
-        convertTexture2d(texture, force, [=](__VN_LclMap *own) { VN_edModelSetLTexture2D(material, own); });
-    convertTexture3d(material->texture3D, force,
-                     [=](__VN_Texture3D *own) { VN_edModelSetLTexture3D(material, own); });
+        addTexture2dElement(texture, force,
+                            [=](__VN_LclMap *own) { VN_edModelSetLTexture2D(material, own); });
+    addTexture3dElement(material->texture3D, force,
+                        [=](__VN_Texture3D *own) { VN_edModelSetLTexture3D(material, own); });
 }
 
-void vn_dbConvertMaterial2DB(__VN_Material *material)
+void vn_addMaterialElements(__VN_Material *material)
 {
-    convertMaterial(nullptr, material, /*force=*/false);
+    addMaterialElements(nullptr, material, /*force=*/false);
 }
 
-static void convertAppearance(__VN_Model *model, bool force)
+static void addAppearanceElements(__VN_Model *model, bool force)
 {
     for (int i = 0; i < model->nbMtrl; ++i)
         if (model->mtrl[i])
-            convertMaterial(model, model->mtrl[i], force);
+            addMaterialElements(model, model->mtrl[i], force);
     for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
-        convertTexture2d(texture, force, [=](__VN_LclMap *own) { VN_edModelSetGTexture2D(model, own); });
-    convertTexture3d(model->txt3D, force, [=](__VN_Texture3D *own) { VN_edModelSetGTexture3D(model, own); });
+        addTexture2dElement(texture, force, [=](__VN_LclMap *own) { VN_edModelSetGTexture2D(model, own); });
+    addTexture3dElement(model->txt3D, force,
+                        [=](__VN_Texture3D *own) { VN_edModelSetGTexture3D(model, own); });
 }
 
 void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
 {
     for (__VN_Model *node = model; node; node = hierarchy ? vn_modelNextWithSiblings(model, node) : nullptr)
-        convertAppearance(node, force != 0);
+        addAppearanceElements(node, force != 0);
 }
 
 void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 {
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models))
-        if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
+        if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_LOADING)
             VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), /*force=*/0, /*hierarchy=*/1);
 }
 
@@ -107,14 +109,14 @@ static void markEnvelope(__VN_Model *model)
         VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE);
 }
 
-static void convertInternals(__VN_Model *model, bool force)
+static void addPartElements(__VN_Model *model, bool force)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
     if (model->chnVars) // otherwise it is only part of a body, or not simulated
         VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
 
-    convertAppearance(model, force);
+    addAppearanceElements(model, force);
 
     if (model->chnVars)
         VN_dynaLinkRootToGravity(model);
@@ -130,5 +132,5 @@ static void convertInternals(__VN_Model *model, bool force)
 void VN_dbConvertModelInternals2DB(__VN_Model *model, int force)
 {
     for (__VN_Model *node = model; node; node = vn_modelNextWithSiblings(model, node))
-        convertInternals(node, force != 0);
+        addPartElements(node, force != 0);
 }

@@ -43,7 +43,7 @@ static std::vector<__VN_Elem *> loadedElements(VN_ElemDict *dict, int chapter)
     std::vector<__VN_Elem *> elems;
     const VN_ElemList &list = dict->chapters[chapter];
     for (__VN_Elem *elem : vn_liveElements(list))
-        if (elem->isNew == VN_ELEM_ENTERED)
+        if (elem->isNew == VN_ELEM_LOADING)
             elems.push_back(elem);
 
     return elems;
@@ -254,7 +254,8 @@ void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)
 static bool isChangedByOthers(VN_ElemDict *dict, const __VN_Elem *end)
 {
     const __VN_Elem *root = vn_elemdictLiveElem(dict, chapters::models, end->hierRoot);
-    return end->shared && end->sharedFile != 0 && root && end->sharedFile != root->sharedFile;
+    return end->shared && end->sharedFileDigest != 0 && root &&
+           end->sharedFileDigest != root->sharedFileDigest;
 }
 
 static void place(__VN_Model *model, const VN_Vector &scaling, const VN_Vector &rotation,
@@ -353,7 +354,7 @@ static void touchDeformers(__VN_Model *model)
     }
 }
 
-void vn_treeUpdateDep(__VN_Model *root)
+void vn_treeUpdateDeformers(__VN_Model *root)
 {
     VN_modelUpdateDependency(root, nullptr);
     touchDeformers(root);
@@ -366,5 +367,5 @@ void VN_modelUpdateDep()
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node))
         if (node->type == VN_GRAF_MODEL && node->data)
-            vn_treeUpdateDep(VN_modelRoot(vn_modelOf(node)));
+            vn_treeUpdateDeformers(VN_modelRoot(vn_modelOf(node)));
 }

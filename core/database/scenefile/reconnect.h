@@ -7,7 +7,7 @@ struct __VN_Model;
 
 // The objects of a scene are read from separate files, so they don't have pointers to each other. After a load these
 // functions connect them by the relations and names in the scene's description. They only process elements with isNew
-// VN_ELEM_ENTERED. Call them after VN_graflistBuildFromElemDict (graflist.h), in the order of the load.
+// VN_ELEM_LOADING. Call them after VN_graflistBuildFromElemDict (graflist.h), in the order of the load.
 
 void vn_edUpdateClusterPointers(VN_ElemDict *dict); // finds clusters in their models, by name
 // Names the curves of shape and cluster weights after their shapes and clusters
@@ -20,8 +20,8 @@ void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *unused, int chap
 // Does this for one element of an open scene. Afterwards the object uses exactly what these relations lead to
 void vn_useRelated(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int id);
 
-void VN_modelUpdateDep();                // updates the deformers of all models in the current graph list
-void vn_treeUpdateDep(__VN_Model *root); // updates one hierarchy
+void VN_modelUpdateDep(); // updates the deformers of all models in the current graph list
+void vn_treeUpdateDeformers(__VN_Model *root); // updates one hierarchy
 
 // Replaces placeholders by shader instances in materials, textures, lights and, for a whole scene, render settings
 void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene);

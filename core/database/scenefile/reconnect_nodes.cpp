@@ -104,7 +104,7 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
 }
 
 // The scene's own camera has nodes already. Other cameras get one here.
-static void findCamera(const Load &load, __VN_Elem *elem)
+static void linkCamera(const Load &load, __VN_Elem *elem)
 {
     const bool isInterest = elem->hierLevel == 0;
     if (!elem->data)
@@ -122,7 +122,7 @@ static void findCamera(const Load &load, __VN_Elem *elem)
 }
 
 // Lights were added to the graph list when they were read.
-static void findLight(const Load &load, __VN_Elem *elem)
+static void linkLight(const Load &load, __VN_Elem *elem)
 {
     light *lig = vn_lightOf(elem);
     if (!lig)
@@ -170,9 +170,9 @@ static void addObject(const Load &load, VN_ChapKind kind, __VN_Elem *elem)
     case VN_CHAP_MODELS:
         return addModel(load, elem);
     case VN_CHAP_CAMERAS:
-        return findCamera(load, elem);
+        return linkCamera(load, elem);
     case VN_CHAP_LIGHTS:
-        return findLight(load, elem);
+        return linkLight(load, elem);
     case VN_CHAP_MATERIALS:
         return addMaterial(load, elem);
     case VN_CHAP_TEXTURES2D:
@@ -212,7 +212,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
         while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter) // the last kind
             ++kind;
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-            if (elem->isNew == VN_ELEM_ENTERED)
+            if (elem->isNew == VN_ELEM_LOADING)
                 addObject(load, static_cast<VN_ChapKind>(kind), elem);
     }
 
@@ -220,7 +220,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
     constexpr bool copyDisplay = true;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[ids->id[VN_CHAP_MODELS]])) {
         __VN_Model *model = vn_modelOf(elem);
-        if (elem->isNew == VN_ELEM_ENTERED && model && model->father)
+        if (elem->isNew == VN_ELEM_LOADING && model && model->father)
             vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, copyDisplay);
     }
 }

@@ -129,7 +129,7 @@ static bool isInAnotherChain(const Owner &owner, const UsedObject &used)
 }
 
 // Replaces a texture in the owner's relations by a copy, and returns the copy; null: out of memory.
-static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int index)
+static __VN_LclMap *replaceByCopy(const Owner &owner, const UsedObject &used, int index)
 {
     __VN_LclMap *copy = VN_txt2dCopy(object<__VN_LclMap>(used));
     if (!copy)
@@ -158,7 +158,7 @@ static void useTextures(const Owner &owner, __VN_LclMap *&first, __VN_LclMap *&c
         if (vn_textureChainHolds(first, texture))
             continue;
         if (isInAnotherChain(owner, owner.used[i]))
-            texture = ownTexture(owner, owner.used[i], count);
+            texture = replaceByCopy(owner, owner.used[i], count);
         if (!texture)
             continue;
         texture->next = nullptr;
@@ -315,7 +315,7 @@ static void useWaves(Owner &owner)
 
 static void useChainSettings(Owner &owner)
 {
-    const std::vector<int32_t *> settings = vn_relChainSettings(owner.as<__VN_Model>());
+    const std::vector<int32_t *> settings = vn_relDynamicsSettings(owner.as<__VN_Model>());
     for (const UsedObject &used : owner.used) {
         const auto *values = static_cast<float *>(used.rel->data);
         if (!values)
@@ -446,7 +446,7 @@ void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, i
 
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         Owner owner = {dict, elem, id, {}};
-        if (!elem->data || elem->isNew != VN_ELEM_ENTERED ||
+        if (!elem->data || elem->isNew != VN_ELEM_LOADING ||
             !findUsed(&owner, group, use ? VN_cid.id[use->used] : -1))
             continue;
         if (use) {

@@ -39,7 +39,7 @@ static bool storeFitting(const VN_PtchFitting *fitting, float *out)
 }
 
 // The relation starts at the effector of a chain, but its settings are stored at the root.
-std::vector<int32_t *> vn_relChainSettings(__VN_Model *model)
+std::vector<int32_t *> vn_relDynamicsSettings(__VN_Model *model)
 {
     if (model && vn_modelIsEffector(model))
         while (model && !vn_modelIsChainRoot(model))
@@ -55,7 +55,7 @@ std::vector<int32_t *> vn_relChainSettings(__VN_Model *model)
 
 static bool storeDynamics(__VN_Model *model, float *out)
 {
-    const std::vector<int32_t *> settings = vn_relChainSettings(model);
+    const std::vector<int32_t *> settings = vn_relDynamicsSettings(model);
     for (const int32_t *setting : settings)
         *out++ = static_cast<float>(*setting);
 

@@ -117,7 +117,7 @@ VN_SaveAnswer prepareSharedFile(VN_ElemDict *dict, VN_ElemList *list, int chapte
         return answer;
 
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
-    const ReplaceColleagues replaceOthers;
+    const ReplaceOthersFiles replaceOthers;
     if (hasNews) // otherwise the copy would replace an older backup with the same content
         VN_dbFileMove(full.c_str(), (path + ".bak").c_str(), /*copy=*/1, /*remote=*/0, /*checkWrite=*/0);
     return VN_SAVE_ELEMENT;

@@ -84,7 +84,7 @@ namespace
 {
 
 // Computing the digest of a piece with so many polygons, vertices and edges takes a tenth of a millisecond.
-constexpr int pieceOfMesh = 1 << 14;
+constexpr int pieceSize = 1 << 14;
 
 struct MeshPiece {
     VN_Mesh *mesh;
@@ -122,11 +122,11 @@ static void addSettings(vn_Digest &digest, const VN_Mesh &mesh)
 static void digestPiece(MeshPiece &piece)
 {
     VN_Mesh &mesh = *piece.mesh;
-    const auto last = [&](int count) { return std::min(piece.first + pieceOfMesh, count); };
+    const auto last = [&](int count) { return std::min(piece.first + pieceSize, count); };
     vn_Digest digest;
     for (int i = piece.first; i < last(mesh.nbVertices); ++i)
         addPosition(digest, mesh.vertices[i].position);
-    digest.add(vn_meshGivenNormals(&mesh, piece.first, last(mesh.nbVertices)));
+    digest.add(vn_givenNormalsDigest(&mesh, piece.first, last(mesh.nbVertices)));
     for (int i = piece.first; i < last(mesh.nbPolygons); ++i)
         addPolygon(digest, mesh.polygons[i]);
     piece.value = digest.value();
@@ -137,13 +137,13 @@ static void digestPiece(MeshPiece &piece)
 static void digestMeshes(std::vector<MeshPiece> &pieces)
 {
     std::vector<size_t> starts;
-    int64_t load = pieceOfMesh;
+    int64_t load = pieceSize;
     for (size_t i = 0; i < pieces.size(); ++i) {
-        if (load >= pieceOfMesh) {
+        if (load >= pieceSize) {
             starts.push_back(i);
             load = 0;
         }
-        load += std::min(pieces[i].mesh->nbVertices - pieces[i].first, pieceOfMesh) +
+        load += std::min(pieces[i].mesh->nbVertices - pieces[i].first, pieceSize) +
                 64; // small meshes take time, too
     }
     starts.push_back(pieces.size());
@@ -158,7 +158,7 @@ template <class DigestOf>
 static uint64_t sumOfPieces(int count, const DigestOf &digestOf)
 {
     std::atomic<uint64_t> sum = 0;
-    VN_parallelFor(count, pieceOfMesh,
+    VN_parallelFor(count, pieceSize,
                    [&](int64_t first, int64_t last) { sum += digestOf(int(first), int(last)); });
     return sum;
 }
@@ -187,7 +187,7 @@ static uint64_t digestShapes(const __VN_Model *model)
         auto *given = static_cast<VN_Mesh *>(i > 0 ? model->data[i] : model->orgdef);
         if (!given)
             continue;
-        VN_Mesh *frame = vn_foldedFrame(given);
+        VN_Mesh *frame = vn_foldedSharedMesh(given);
         const vn_WholeMesh wholeMesh(frame ? frame : given);
         const VN_Mesh *mesh = wholeMesh.get();
         vn_meshNeedLinks(mesh);
@@ -201,7 +201,7 @@ static uint64_t digestShapes(const __VN_Model *model)
             points.add(first);
             for (int k = first; k < last; ++k)
                 addPosition(points, frame ? vn_foldedPoints(given)[k] : mesh->vertices[k].position);
-            return points.value() + (frame ? 0 : vn_meshGivenNormals(mesh, first, last));
+            return points.value() + (frame ? 0 : vn_givenNormalsDigest(mesh, first, last));
         }));
     }
     return digest.value();
@@ -318,13 +318,13 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &withou
         addGoal(digest, model);
 
         void *geometry = restGeometry(model);
-        const bool isOwn = geometry && !withoutAnimation.givesShape(model);
+        const bool isOwn = geometry && !withoutAnimation.hasComputedShape(model);
         if (isOwn && model->type == VN_MODELTYPE_MESH) {
             auto *mesh = static_cast<VN_Mesh *>(geometry);
             vn_meshNeedLinks(mesh);
             addSettings(digest, *mesh);
             const int longest = std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges});
-            for (int first = 0; first < longest; first += pieceOfMesh)
+            for (int first = 0; first < longest; first += pieceSize)
                 pieces.push_back({mesh, first, 0, 0});
         } else if (isOwn) {
             withoutMarks(model, [&] { addText(digest, chunkText(model, geometry)); });

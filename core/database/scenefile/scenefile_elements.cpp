@@ -314,7 +314,7 @@ static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
 }
 
 // Computes the digests that show which elements differ from their files.
-static void compare(Save &save)
+static void computeDigests(Save &save)
 {
     const std::optional<vn_SceneDigest> &saved = vn_savedState(save.dict).digest;
     if (!saved || save.backup || save.dict != vn_currentDict())
@@ -336,7 +336,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
     if (!VN_pipedFiles)
         save.uses.emplace(save.db);
     save.untouched = vn_untouchedStandIns(save.dict, save.db);
-    compare(save);
+    computeDigests(save);
     if (!VN_dialogInProgressIsOpen())
         VN_dialogInProgressOpen("Save Elements");
     for (const int chapter : chaptersInOrder(save.dict)) {
@@ -367,7 +367,7 @@ static bool plan(Save &save, std::vector<Batch> *batches)
 static bool endsReachGoals(__VN_Model *top)
 {
     for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model))
-        if (const __VN_Model *end = vn_invKinOwnEnd(model);
+        if (const __VN_Model *end = vn_invKinUsersEnd(model);
             end && length(end->gtrs - vn_goalOf(end)) > 0.01f * length(end->trans))
             return false;
     return true;
@@ -423,7 +423,7 @@ static Outcome writeElement(Save &save, int chapter, const NextFile &file)
     // The element may be unchanged, or the scene may return to a database that has the same file.
     const bool isCompared = save.uses && !save.backup && !elem->shared;
     const int use = (elem->shared ? VERSION_REPLACES : 0) | (isCompared ? VERSION_COMPARED : 0);
-    std::optional<ReplaceColleagues> colleagues;
+    std::optional<ReplaceOthersFiles> colleagues;
     std::optional<UnlessRepeated> same; // an unchanged file stays, so other users aren't asked
     if (elem->shared && save.uses) {
         colleagues.emplace();
@@ -558,7 +558,7 @@ void vn_tellSaveFailure(int reason)
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", file.c_str());
     const std::string why = reason == 0 || reason == ENOSPC ? "Insufficient disk space" : strerror(reason);
     LockWhenWriting::tell(
-        [=] { VN_statusNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted."); });
+        [=] { VN_dialogNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted."); });
 }
 
 static bool saveElements(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bool backup, int chapter,

@@ -1,6 +1,6 @@
 // Loads a scene, or adds single elements to one. The description adds elements and relations, each element reads its
 // object from its own file, and then the objects are connected. All elements that are being loaded are marked
-// VN_ELEM_ENTERED until the load is complete.
+// VN_ELEM_LOADING until the load is complete.
 
 #include "core/database/scenefile.h"
 
@@ -98,7 +98,7 @@ class MarkLoad
         VN_glbSchem.loading = 0;
         VN_addInDictionary = 1;
         VN_elemdictRemoveAllInvalidElems(dict);
-        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // not part of the next load
+        VN_elemdictSetNewFlag(dict, VN_ELEM_LOADING, VN_ELEM_MADE); // not part of the next load
     }
     MarkLoad(const MarkLoad &) = delete;
     MarkLoad &operator=(const MarkLoad &) = delete;
@@ -113,7 +113,7 @@ template <class Visit>
 static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-        if (elem->isNew == VN_ELEM_ENTERED)
+        if (elem->isNew == VN_ELEM_LOADING)
             visit(elem);
 }
 
@@ -130,7 +130,7 @@ static bool isOpen(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
         for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
-            if (elem->isNew != VN_ELEM_ENTERED)
+            if (elem->isNew != VN_ELEM_LOADING)
                 return true;
     return false;
 }
@@ -261,7 +261,7 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
         for (const VN_ARelation &rel : vn_relations(sceneElem->forward)) {
             const __VN_Elem *elem = vn_elemdictLiveElem(dict, rel.chapter, rel.elem);
             const bool isRead = rel.id == VN_REL_EXPRESSION_LINK && rel.chapter != chapters::expressions;
-            if (!elem || elem->isNew != VN_ELEM_ENTERED || isRead)
+            if (!elem || elem->isNew != VN_ELEM_LOADING || isRead)
                 continue;
             dropped.emplace_back(rel.chapter, rel.elem);
             if (rel.id == VN_REL_EXPRESSION_LINK)
@@ -295,7 +295,7 @@ static void addToOpenScene(VN_ElemDict *dict, VN_DbInfo *db)
         setup->isNew = VN_ELEM_SETTLED;
     vn_elemdictReadAddedScene(dict, db);
     for (__VN_Elem *setup : unread)
-        setup->isNew = VN_ELEM_ENTERED;
+        setup->isNew = VN_ELEM_LOADING;
 }
 
 static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, bool wholeScene, bool joinsScene)
@@ -482,7 +482,7 @@ static void evaluate(VN_ElemDict *dict, bool isAdded)
     VN_dopeSheetFree(); // everything that was loaded may move
     vn_dopeRequest(VN_DOPE_ALL_NEW);
 
-    VN_glbAnim.customLock = 0;
+    VN_glbAnim.customEffectsOff = 0;
     if (VN_glbManip.scalingChanged)
         VN_dialogRequestLong("This scene is using a different scaling type than the",
                              "one currently set (classical vs Lumacast scaling).  ",
@@ -494,7 +494,7 @@ static void evaluate(VN_ElemDict *dict, bool isAdded)
     const vn_AlwaysEvaluated evaluated; // files lack points that constraints and effects have changed
     vn_evaluateLoaded(isAdded);
     vn_user().showScene();
-    VN_glbAnim.customLock = 0;
+    VN_glbAnim.customEffectsOff = 0;
 }
 
 // Shows missing and damaged elements in a dialog, since default objects are easily overlooked.
@@ -507,7 +507,7 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
     if (troubles.size() <= 4)
         return VN_dialogRequestLong(title, line(0), line(1), line(2), line(3), "Ok");
 
-    vn_dialogList(title, troubles);
+    vn_dialogShowList(title, troubles);
 }
 
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
@@ -554,7 +554,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 
     // Elements from another database are new in that of the open scene, which the scene keeps.
     const bool isGuest = joinsOthers && dict->db && dict->db != db;
-    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, isGuest ? VN_ELEM_MADE : VN_ELEM_SETTLED);
+    VN_elemdictSetNewFlag(dict, VN_ELEM_LOADING, isGuest ? VN_ELEM_MADE : VN_ELEM_SETTLED);
     loading.reset();
     if (!vn_isLoading())
         vn_cusRestoreWaiting();
@@ -600,7 +600,7 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     const int index =
         VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, /*sceneId=*/0, /*dscId=*/0);
     if (__VN_Elem *scene = VN_elemdictGetElem(dict, chapters::scenes, index)) {
-        scene->isNew = VN_ELEM_ENTERED;
+        scene->isNew = VN_ELEM_LOADING;
         if (folder.empty() && db && !VN_pipedFiles)
             findFolder(db, dict, scene);
     }

@@ -168,7 +168,7 @@ static void useCopy(const PictureCopies &copies, const Picture &picture)
 static size_t copyPictures(OutsidePictures &outside)
 {
     auto &[pictures, listTextures, copies] = outside;
-    const ReplaceColleagues replaceOthers; // the user has agreed
+    const ReplaceOthersFiles replaceOthers; // the user has agreed
     VN_dialogInProgressOpen("Copying pictures... Please Wait");
     size_t succeeded = 0, failed = 0;
     for (const Picture &picture : pictures) {

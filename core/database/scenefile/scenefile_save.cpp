@@ -313,7 +313,7 @@ static void tellBrokenFormulas(const std::vector<std::string> &names)
     for (const std::string &name : names)
         list += (list.empty() ? "" : ", ") + name;
     LockWhenWriting::tell([=] {
-        VN_statusNotice(VN_SEVERITY_WARNING, "Formulas that read objects which aren't selected",
+        VN_dialogNotice(VN_SEVERITY_WARNING, "Formulas that read objects which aren't selected",
                         "stay out of the scene:", list.c_str());
     });
 }

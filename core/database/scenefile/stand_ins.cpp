@@ -106,7 +106,8 @@ std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, co
         return {};
     return untouchedOf(dict, standInsOf(dict, [=](int chapter, const __VN_Elem *elem) {
                            return !vn_isFileOfScene(chapter) || !db ||
-                                  vn_hasUnreadFile(dict, chapter, elem->listNode, elem->listNode->origin, db);
+                                  vn_mayNameUnreadFile(dict, chapter, elem->listNode, elem->listNode->origin,
+                                                       db);
                        }));
 }
 

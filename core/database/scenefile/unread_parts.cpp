@@ -109,7 +109,7 @@ void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
 {
     for (const UnreadElement &element : std::vector(parts)) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, element.chapter, element.index);
-        if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
+        if (elem && (!onlyNew || elem->isNew == VN_ELEM_LOADING))
             // Also calls forget()
             VN_elemdictSetDeleteElem(dict, element.chapter, elem, element.index);
     }
@@ -131,8 +131,8 @@ bool vn_WithUnreadParts::isFree(const UnreadRelation &relation) const
 
 // A file that was deleted doesn't count. If the scene is saved into another database, the file isn't copied, so a file
 // with the same name there belongs to something else.
-bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
-                      const VN_DbInfo *db)
+bool vn_mayNameUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
+                          const VN_DbInfo *db)
 {
     const std::string path = std::string("/") + dict->chapters[chapter].name + "/" +
                              (file->subdir ? file->subdir : "") + file->fullName + "." +
@@ -151,7 +151,7 @@ bool vn_WithUnreadParts::isWanted(const UnreadElement &element, const VN_DbInfo 
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, element.chapter, element.index);
     if (!elem || elem->deleteState != VN_ELEM_UNREAD ||
-        !vn_hasUnreadFile(dict, element.chapter, elem->listNode, element.database.c_str(), db))
+        !vn_mayNameUnreadFile(dict, element.chapter, elem->listNode, element.database.c_str(), db))
         return false;
     const VN_ChapKind kind = vn_chapterKind(element.chapter);
     const bool standsAlone = kind == VN_CHAP_WAVES || kind == VN_CHAP_SPREADSHEET_SETUP;

@@ -15,8 +15,8 @@ struct __VN_Elem;
 
 // Whether a scene that is saved into a database may go on naming such a file. `origin`: path of the database in which
 // the file was searched for, perhaps the same one
-bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
-                      const VN_DbInfo *db);
+bool vn_mayNameUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode *file, const char *origin,
+                          const VN_DbInfo *db);
 
 class vn_UnreadParts
 {

@@ -26,7 +26,7 @@ class WithoutAnimation
     WithoutAnimation &operator=(const WithoutAnimation &) = delete;
 
     // Whether the model's shape is computed from other models, so that it doesn't count as the user's work
-    bool givesShape(const __VN_Model *model) const { return shaped.count(model) > 0; }
+    bool hasComputedShape(const __VN_Model *model) const { return shaped.count(model) > 0; }
 
   private:
     template <class Value>

@@ -83,7 +83,7 @@ void vn_showFlagsRead(FILE *file)
         if (!key)
             return;
         if (vn_inSvalueNa(file))
-            vn_showPart(VN_ShownPart(key - showFlags), vn_svalue);
+            vn_setPartShown(VN_ShownPart(key - showFlags), vn_svalue);
     }
 }
 
@@ -114,7 +114,7 @@ static const NumberKey preferences[] = {
     {"PREF_HIERARCHY_MANIPULATION", &VN_glbManip.hierarchyManip},
     {"PREF_CONTINUOUS_ROTATION", &VN_glbManip.continuousRotation},
     {"PREF_MODELLING_RELATION", &VN_glbManip.modellingRelation},
-    {"PREF_IMAGE_LOCK", &VN_glbAnim.imageLock},
+    {"PREF_IMAGE_LOCK", &VN_glbAnim.wholeFramesOnly},
     {"PREF_HIGHLIGHT_KEY", &VN_glbAnim.highlightKey},
     {"PREF_CONFIRM_KEYEDIT", &VN_glbAnim.confirmKeyEdit},
     {"PREF_RIGHT_HANDED_SURFACE", &VN_rightHand},
@@ -279,8 +279,8 @@ static const NumberKey duplicationKeys[] = {
     {"DUP_KLUSTER_ANIM", &VN_glbDuplic.klusterAnim},   {"DUP_USERDATA_DUP", &VN_glbDuplic.userDataDup},
     {"DUP_TRANSFO_ANIM", &VN_glbDuplic.transfoAnim},   {"DUP_SHAPE_ANIM", &VN_glbDuplic.shapeAnim},
     {"DUP_DEFORM_ANIM", &VN_glbDuplic.deformAnim},     {"DUP_CONNECTION_TO", &VN_glbDuplic.connectionTo},
-    {"DUP_CREATE_NULL", &VN_glbDuplic.createNull},     {"DUP_GEOMETRY_CURR", &VN_glbDuplic.geometryCurr},
-    {"DUP_POLY_MERGE", &VN_glbDuplic.polyMerge},
+    {"DUP_CREATE_NULL", &VN_glbDuplic.createNull},     {"DUP_GEOMETRY_CURR", &VN_glbDuplic.copyDeformed},
+    {"DUP_POLY_MERGE", &VN_glbDuplic.keepsJoined},
 };
 
 void vn_duplicationRead(FILE *file)
@@ -294,7 +294,7 @@ void vn_duplicationWrite(FILE *file)
     VN_setIndent(/*change=*/1);
     for (const NumberKey &key : duplicationKeys) {
         // The last two are on one line.
-        if (key.field == &VN_glbDuplic.polyMerge)
+        if (key.field == &VN_glbDuplic.keepsJoined)
             fprintf(file, "%s %d ", key.word, *key.field);
         else
             vn_outNumber(file, key.word, *key.field);
@@ -303,16 +303,11 @@ void vn_duplicationWrite(FILE *file)
 }
 
 static const NumberKey schematicKeys[] = {
-    {"SCHEM_ORGANIZATION_TYPE", &VN_glbSchem.organisation},
-    {"SCHEM_REPARTITION_TYPE", &VN_glbSchem.repartition},
-    {"SCHEM_SORT_TYPE", &VN_glbSchem.sortType},
-    {"SCHEM_REL_DISPLAY", &VN_glbSchem.relDisplay},
-    {"SCHEM_USE_DEF_COLORS", &VN_glbSchem.useDefColours},
-    {"SCHEM_AUTO_SCROLL", &VN_glbSchem.autoScroll},
-    {"SCHEM_PARALLEL_LINKS", &VN_glbSchem.parallelLinks},
-    {"SCHEM_UPDATE", &VN_glbSchem.update},
-    {"SCHEM_PREFIX_OPTION", &VN_glbSchem.prefixOption},
-    {"SCHEM_AUTO_CLEAN", &VN_glbSchem.autoClean},
+    {"SCHEM_ORGANIZATION_TYPE", &VN_glbSchem.growsRight}, {"SCHEM_REPARTITION_TYPE", &VN_glbSchem.wrapsRows},
+    {"SCHEM_SORT_TYPE", &VN_glbSchem.sortType},           {"SCHEM_REL_DISPLAY", &VN_glbSchem.relDisplay},
+    {"SCHEM_USE_DEF_COLORS", &VN_glbSchem.useDefColours}, {"SCHEM_AUTO_SCROLL", &VN_glbSchem.autoScroll},
+    {"SCHEM_PARALLEL_LINKS", &VN_glbSchem.parallelLinks}, {"SCHEM_UPDATE", &VN_glbSchem.update},
+    {"SCHEM_PREFIX_OPTION", &VN_glbSchem.prefixOption},   {"SCHEM_AUTO_CLEAN", &VN_glbSchem.autoClean},
     {"SCHEM_RECUP_EMPTIES", &VN_glbSchem.recoverEmpties},
 };
 

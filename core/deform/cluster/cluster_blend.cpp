@@ -84,7 +84,7 @@ static void addEntry(const Mover &mover, const Run &run, int entry, int point, d
     const int width = run.points.width(), floats = vn_clusterKeyFloats(run.type);
     double values[vn_BlendPoints::MOST];
     for (auto [entries, factor] : mover.keys) {
-        vn_clusterEntryValues(entries + size_t(entry) * floats, run.type, run.points, values);
+        vn_clusterReadEntry(entries + size_t(entry) * floats, run.type, run.points, values);
         for (int n = 0; n < width; ++n)
             sum[n] += factor * values[n];
     }
@@ -141,10 +141,10 @@ static void bringUpToDate(VN_ModelType type, void *shape)
     if (type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(shape);
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
-        vn_meshHoldNormals(mesh);
+        vn_meshPostponeNormals(mesh);
         VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
         VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
-        vn_meshReleaseNormals(mesh);
+        vn_meshResumeNormals(mesh);
     }
 }
 
@@ -154,7 +154,7 @@ bool vn_clustersMovePoints(__VN_Model *model, float time)
         return false;
     void *shape = model->data[0];
     const bool displace = model->clusterAnim->mode == VN_CLUSTERS_DISPLACE;
-    if (displace && !vn_samePoints(model->type, model->orgdef, shape))
+    if (displace && !vn_canBlendPoints(model->type, model->orgdef, shape))
         return false;
 
     std::vector<Mover> movers;

@@ -133,12 +133,12 @@ static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
     VN_updateWeightFcvNames(target, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 
-static kluster *copyCluster(__VN_Model *model, const kluster *cluster, bool enlist)
+static kluster *copyCluster(__VN_Model *model, const kluster *cluster, bool makesElement)
 {
     const size_t count = size_t(cluster->nbPoints) * (model->type == VN_MODELTYPE_FACE ? 2 : 1);
     auto *indexes = static_cast<int32_t *>(VN_malloc(std::max<size_t>(count, 1) * sizeof(int32_t)));
     char *name = cluster->name ? strdup(cluster->name) : nullptr;
-    kluster *copy = indexes ? VN_klusterAddToList(model, name, enlist) : nullptr;
+    kluster *copy = indexes ? VN_klusterAddToList(model, name, makesElement) : nullptr;
     if (!copy) {
         free(indexes);
         free(name);
@@ -151,7 +151,7 @@ static kluster *copyCluster(__VN_Model *model, const kluster *cluster, bool enli
     return copy;
 }
 
-kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim)
+kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int makesElement, int withAnim)
 {
     if (!model || !model->klusters)
         return nullptr;
@@ -161,7 +161,7 @@ kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int en
         end = &(*end)->next;
     kluster *copies = nullptr, **last = &copies;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
-        kluster *copy = copyCluster(model, cluster, enlist);
+        kluster *copy = copyCluster(model, cluster, makesElement);
         *end = nullptr; // before curves are added: these make the undo history save the model's clusters
         if (!copy)
             continue;

@@ -38,8 +38,8 @@ static void storePointsInKey(VN_ClusterKey *key, const kluster *cluster, VN_Mode
     const int floats = vn_clusterKeyFloats(type);
     vn_eachClusterPoint(cluster, type, shape, [&](int runIndex, int point, int entry) {
         if (entry < key->nbEntries)
-            vn_clusterEntryOf(vn_BlendPoints(shape, type, runIndex), type, point,
-                              key->entries + size_t(entry) * floats);
+            vn_clusterWriteEntry(vn_BlendPoints(shape, type, runIndex), type, point,
+                                 key->entries + size_t(entry) * floats);
     });
 }
 
@@ -51,7 +51,7 @@ static void applyKeyToShape(const VN_ClusterKey *key, const kluster *cluster, VN
             return;
         const vn_BlendPoints points(shape, type, runIndex);
         double values[vn_BlendPoints::MOST];
-        vn_clusterEntryValues(key->entries + size_t(entry) * floats, type, points, values);
+        vn_clusterReadEntry(key->entries + size_t(entry) * floats, type, points, values);
         points.write(point, values);
     });
     vn_pointsMoved(type, shape, VN_KEEP_KNOTS);
@@ -79,7 +79,7 @@ static bool startAnimation(__VN_Model *model, kluster *cluster)
 {
     if (cluster->anim)
         return true;
-    if (!model->clusterAnim || !vn_samePoints(model->type, model->orgdef, model->data[0]))
+    if (!model->clusterAnim || !vn_canBlendPoints(model->type, model->orgdef, model->data[0]))
         VN_modelCopyOrgDef(model, model->data[0]);
     VN_clusterModelUpdate(model);
     cluster->anim = model->clusterAnim ? VN_clusterDataAllocate() : nullptr;

@@ -9,7 +9,7 @@
 
 static constexpr double SMALLEST_WEIGHT = 0.00001;
 
-void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry)
+void vn_clusterWriteEntry(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry)
 {
     const int floats = vn_clusterKeyFloats(type);
     if (!points.isNurbs()) {
@@ -29,8 +29,7 @@ void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, f
     }
 }
 
-void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points,
-                           double *values)
+void vn_clusterReadEntry(const float *entry, VN_ModelType type, const vn_BlendPoints &points, double *values)
 {
     if (!points.isNurbs()) {
         std::copy_n(entry, points.width(), values);

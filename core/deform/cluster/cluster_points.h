@@ -35,9 +35,8 @@ inline int vn_clusterContour(VN_ModelType type, const vn_PointRun &points, int r
 int vn_clusterPointNumber(const kluster *cluster, VN_ModelType type, void *geometry, int i);
 
 // Make the entry of a key for a point of the geometry, and get the values to blend from an entry
-void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry);
-void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points,
-                           double *values);
+void vn_clusterWriteEntry(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry);
+void vn_clusterReadEntry(const float *entry, VN_ModelType type, const vn_BlendPoints &points, double *values);
 
 // Calls visit(run, point, entry) for each entry of a cluster; run: see control_points.h. Skips points that don't exist
 // in the geometry

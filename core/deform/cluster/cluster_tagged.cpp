@@ -45,8 +45,8 @@ static VN_ClusterKey *keyFor(const kluster *cluster, const kluster *former, cons
             vn_clusterPoint(former, model->type, formerEntry) == wanted)
             std::copy_n(key->entries + size_t(formerEntry) * floats, floats, values);
         else
-            vn_clusterEntryOf(vn_BlendPoints(model->data[0], model->type, runIndex), model->type, point,
-                              values);
+            vn_clusterWriteEntry(vn_BlendPoints(model->data[0], model->type, runIndex), model->type, point,
+                                 values);
     });
     return renewed;
 }

@@ -98,7 +98,7 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
 
 // ---- Roles and lists of the joints
 
-static void saveRestOfBounds(__VN_Model *bone)
+static void saveRestPoseOfBounds(__VN_Model *bone)
 {
     for (__VN_Model *son = bone->son; son; son = son->brother)
         if (vn_isAssignmentBound(son))
@@ -156,7 +156,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
             for (__VN_Model *skin : binding.skins)
                 vn_envelopListAppend(model->envInfo, skin);
         vn_saveRestPose(model);
-        saveRestOfBounds(model);
+        saveRestPoseOfBounds(model);
         bind(binding, model->son, level + 1, next, VN_WITH_SIBLINGS);
     }
 }
@@ -239,7 +239,7 @@ static std::vector<CandidateJoint> candidatesOf(const __VN_Model *skin, const st
     for (auto bone = bones.rbegin(); bone != bones.rend(); ++bone) {
         __VN_Model *joint = bone->model;
         if (!vn_modelIsChainRoot(joint) && !vn_modelIsEffector(joint) && joint->envRole != VN_ENV_ROOT_LOCAL)
-            candidates.push_back({vn_skinOfBone(joint, skin), joint->gtrs, vn_boneEnd(joint)->gtrs,
+            candidates.push_back({vn_bonePoints(joint, skin), joint->gtrs, vn_boneEnd(joint)->gtrs,
                                   vn_jointColour(joint), vn_JointBounds(joint)});
     }
     return candidates;
@@ -360,7 +360,7 @@ void vn_skinBegins(__VN_Model *skin)
 static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMthd method)
 {
     for (const vn_Bone &bone : bones)
-        if (envlist *list = vn_skinOfBone(bone.model, skin))
+        if (envlist *list = vn_bonePoints(bone.model, skin))
             vn_envelopVertListDispose(&list->verts);
 
     const std::vector<CandidateJoint> candidates = candidatesOf(skin, bones);

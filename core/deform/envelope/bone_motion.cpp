@@ -234,7 +234,8 @@ float bendOf(const __VN_Model *joint, bool straight)
 
 bool hasCurve(const envdefcrv &curve)
 {
-    return (curve.mode != VN_SWELLING_NONE || curve.points) && curve.prm3 > SMALL && curve.prm2 > curve.prm1;
+    return (curve.mode != VN_SWELLING_NONE || curve.points) && curve.swellAmplitude > SMALL &&
+           curve.swellEnd > curve.swellStart;
 }
 
 // The bend at the next joint decides, with a small part from this joint. The last bone has only its own joint.
@@ -250,8 +251,8 @@ void setBulge(vn_BoneMotion &motion, const __VN_EnvSkelJnt &joint, float bend, f
     const auto share = [](float angle) { return std::min(1.0f, std::abs(angle) / (PI / 2)); };
     motion.bulge = share(nextBend) + (1 - share(nextBend)) * share(bend) * 0.15f;
     motion.bendSide = std::sin(nextBend) < 0 ? -1.0f : 1.0f;
-    motion.inner = hasCurve(joint.crvA) ? &joint.crvA : nullptr;
-    motion.outer = hasCurve(joint.crvB) ? &joint.crvB : nullptr;
+    motion.inner = hasCurve(joint.innerSwelling) ? &joint.innerSwelling : nullptr;
+    motion.outer = hasCurve(joint.outerSwelling) ? &joint.outerSwelling : nullptr;
 }
 
 // Returns 0 for a base of 0 or less, where the power may be undefined
@@ -288,12 +289,12 @@ float curveValue(const envdefcrv &curve, float t, float bulge)
 float vn_BoneMotion::swellingAt(float along, const VN_Vector &p) const
 {
     const envdefcrv *curve = (p.y < 0) == (bendSide < 0) ? inner : outer;
-    if (!curve || along < curve->prm1 || along > curve->prm2 || p.y == 0)
+    if (!curve || along < curve->swellStart || along > curve->swellEnd || p.y == 0)
         return 0.0f;
 
-    const float t = (along - curve->prm1) / (curve->prm2 - curve->prm1);
+    const float t = (along - curve->swellStart) / (curve->swellEnd - curve->swellStart);
     const float upright = std::abs(p.y) / std::hypot(p.y, p.z);
-    return p.y * curveValue(*curve, t, bulge) * upright * curve->prm3 * bulge * curve->prm4;
+    return p.y * curveValue(*curve, t, bulge) * upright * curve->swellAmplitude * bulge * curve->swellFactor;
 }
 
 // Rises from 0 at the start of a zone to 1 at the joint. It is level at both ends, so that the skin gets no edge.
@@ -310,21 +311,21 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
 
     // Half of a joint's rotation is undone on its own bone; the other half already begins on the bone before.
     const Frame *frame = &joint;
-    float turn = 0.0f, early = 0.0f;
+    float turn = 0.0f, ownShare = 0.0f;
     if (jointZone > 0 && along <= jointZone) {
         if (!jointStiff)
             turn = -0.5f * depth(along, jointZone);
     } else if (nextZone > 0 && along >= 1 - nextZone) {
         frame = &next;
-        early = 1 - depth(1 - along, nextZone);
-        turn = -0.5f * (1 + early);
+        ownShare = 1 - depth(1 - along, nextZone);
+        turn = -0.5f * (1 + ownShare);
     }
 
     const bool swells = (inner || outer) && along > 0 && along < 1;
     const float up = swells ? swellingAt(along, vn_transformPoint(frame->in, rest)) : 0.0f;
     if (turn == 0 && up == 0)
         return {};
-    return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up, early};
+    return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up, ownShare};
 }
 
 VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
@@ -336,7 +337,7 @@ VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
     VN_Vector p = vn_transformPoint(frame.in, rest);
     p.y += grip.lift;
     const VN_Vector scaled = vn_scaleTimes(p, frame.scaling);
-    p = grip.early > 0 ? scaled + (vn_transformPoint(frame.before, p) - scaled) * grip.early : scaled;
+    p = grip.ownShare > 0 ? scaled + (vn_transformPoint(frame.before, p) - scaled) * grip.ownShare : scaled;
 
     const VN_Vector &a = frame.axis;
     const VN_Vector across = {a.y * p.z - a.z * p.y, a.z * p.x - a.x * p.z, a.x * p.y - a.y * p.x};

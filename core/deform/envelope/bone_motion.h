@@ -25,7 +25,7 @@ struct vn_BoneMotion {
         const Frame *frame; // null: the point moves by `whole`
         float cosine, sine; // of the rotation in the frame
         float lift;         // swelling along the y axis of the frame
-        float early;        // share of this bone's own stretching, 0 to 1
+        float ownShare;     // share of this bone's own stretching, 0 to 1
     };
 
     float whole[4][4];

@@ -106,7 +106,7 @@ static void dropStrayPoints(envlist *list)
         *link = vertex->next;
         free(vertex);
     }
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
 }
 
 static void setSkins(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *> &skins)
@@ -187,7 +187,7 @@ int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root)
     for (size_t i = 0; i < bones.size(); ++i) {
         const auto [model, father] = bones[i];
         moved[i] = (model->flags & VN_MARK_SKELETON_MOVED) || (father >= 0 && moved[father]);
-        const envlist *list = moved[i] ? vn_skinOfBone(model, envelope) : nullptr;
+        const envlist *list = moved[i] ? vn_bonePoints(model, envelope) : nullptr;
         if (list && list->verts)
             return 1;
     }

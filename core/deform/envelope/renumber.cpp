@@ -20,7 +20,7 @@
 
 static void renumber(envvert **vertices, const vn_Renumbering &numbers)
 {
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     while (envvert *vertex = *vertices) {
         vertex->vertex = numbers(vertex->vertex);
         if (vertex->vertex >= 0) {
@@ -173,7 +173,7 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
 
     std::vector<std::vector<Share>> shares(isKnown.size());
     for (size_t i = 0; i < bones.size(); ++i) {
-        const envlist *list = vn_skinOfBone(bones[i].model, skin);
+        const envlist *list = vn_bonePoints(bones[i].model, skin);
         for (const envvert *vertex = list ? list->verts : nullptr; vertex; vertex = vertex->next)
             if (vertex->vertex >= 0 && vertex->vertex < run.count)
                 shares[size_t(vertex->vertex)].push_back(
@@ -192,7 +192,7 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
             isKnown[size_t(point)] = 1;
             for (const Share &share : shares[size_t(point)]) {
                 __VN_Model *bone = bones[size_t(share.bone)].model;
-                addWeight(vn_skinOfBone(bone, skin), point, share);
+                addWeight(vn_bonePoints(bone, skin), point, share);
                 if (share.weight > 50)
                     vn_envelopVrtColSet(skin, point, vn_jointColour(bone));
             }
@@ -222,5 +222,5 @@ void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers)
         }
     VN_envelopRenum(skin, root, {kept.data(), numbers.count}, siblings);
     shareWithNew(skin, vn_bonesOf(skin, root), geometry, std::move(isKnown));
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
 }

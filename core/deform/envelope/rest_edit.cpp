@@ -12,7 +12,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 
-static uint32_t moveMark(VN_ModelType type)
+static uint32_t movedMark(VN_ModelType type)
 {
     switch (type) {
     case VN_MODELTYPE_MESH:
@@ -45,9 +45,9 @@ void vn_envelopMarkMoved(__VN_Model *skin, int point)
         return;
     char *flags = run.flags + size_t(point) * run.flagStride;
     if (run.rational)
-        *reinterpret_cast<uint32_t *>(flags) |= moveMark(skin->type);
+        *reinterpret_cast<uint32_t *>(flags) |= movedMark(skin->type);
     else
-        *reinterpret_cast<uint16_t *>(flags) |= uint16_t(moveMark(skin->type));
+        *reinterpret_cast<uint16_t *>(flags) |= uint16_t(movedMark(skin->type));
 }
 
 static void writePoint(const vn_PointRun &run, int point, const VN_Vector &to, double weight)
@@ -106,7 +106,7 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
     // For splines, VN_mdlPnt also counts the two handles of each key.
     const int dragged = model->type == VN_MODELTYPE_SPLINE && VN_mdlPnt >= 0 ? VN_mdlPnt / 3 : VN_mdlPnt;
     for (int i = 0; i < rest.count; ++i) {
-        if (!testAndClearEdited(posed, i, moveMark(model->type)) && i != dragged)
+        if (!testAndClearEdited(posed, i, movedMark(model->type)) && i != dragged)
             continue;
 
         const VN_Vector wanted = vn_readPosition(posed, i);

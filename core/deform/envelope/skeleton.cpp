@@ -115,7 +115,7 @@ std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root)
     return skins;
 }
 
-envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope)
+envlist *vn_bonePoints(const __VN_Model *bone, const __VN_Model *envelope)
 {
     envlist *list = vn_firstSkin(bone->envInfo);
     while (list && list->model != envelope)

@@ -37,7 +37,7 @@ __VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: the skeleton ha
 // reverse order, and last the envelope itself
 std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root);
 // Null: the bone has no list for this envelope
-envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope);
+envlist *vn_bonePoints(const __VN_Model *bone, const __VN_Model *envelope);
 
 // Saves the model's present placement as its rest pose
 void vn_saveRestPose(__VN_Model *model);

@@ -33,7 +33,7 @@ static constexpr float LEAST_WEIGHT = 0.01f, WHOLE_WEIGHT = 99.99f;
 
 static uint32_t revision;
 
-void vn_envelopPointsChanged()
+void vn_envelopRecordsChanged()
 {
     ++revision;
 }
@@ -59,7 +59,7 @@ static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone
 
     const auto eachGrip = [&](auto visit) {
         for (size_t i = 0; i < bones.size(); ++i) {
-            const envlist *list = vn_skinOfBone(bones[i].model, skin);
+            const envlist *list = vn_bonePoints(bones[i].model, skin);
             for (const envvert *vertex = list ? list->verts : nullptr; vertex; vertex = vertex->next)
                 if (vertex->weight >= LEAST_WEIGHT && vertex->vertex >= 0 && vertex->vertex < nbPoints)
                     visit(vertex->vertex,
@@ -84,7 +84,7 @@ static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone
 vn_SkinGrips *vn_skinGrips(const __VN_Model *skin, const std::vector<vn_Bone> &bones, int nbPoints)
 {
     for (const vn_Bone &bone : bones) {
-        envlist *list = vn_skinOfBone(bone.model, skin);
+        envlist *list = vn_bonePoints(bone.model, skin);
         if (!list)
             continue;
         if (!list->grips || !isCurrent(*list->grips, bones, nbPoints)) {
@@ -175,10 +175,10 @@ static void renewSurface(__VN_Model *skin)
         VN_patchComputeSurface(patch);
     } else if (skin->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(skin->definition);
-        vn_meshHoldNormals(mesh);
+        vn_meshPostponeNormals(mesh);
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
         VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
-        vn_meshReleaseNormals(mesh);
+        vn_meshResumeNormals(mesh);
     } else if (skin->type == VN_MODELTYPE_NURBS_SURFACE) {
         // Writing one point updates the borders that are drawn with the surface, and drops its caches.
         auto *surface = static_cast<VN_NurbsSrf *>(skin->definition);
@@ -292,7 +292,7 @@ static void moveRigidEnvelope(__VN_Model *envelope, __VN_Model *root)
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
     const std::vector<vn_BoneMotion> motions = vn_worldMotions(envelope, bones);
     for (size_t i = 0; i < motions.size(); ++i) {
-        const envlist *list = vn_skinOfBone(bones[i].model, envelope);
+        const envlist *list = vn_bonePoints(bones[i].model, envelope);
         if (!list || !list->verts || list->verts->weight < LEAST_WEIGHT)
             continue;
 

@@ -82,7 +82,7 @@ static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint,
     float jointWeight = 0.0f, others = 0.0f;
     std::vector<envvert *> otherRecords;
     for (const vn_Bone &bone : vn_bonesOf(envelope, root)) {
-        envlist *list = vn_skinOfBone(bone.model, envelope);
+        envlist *list = vn_bonePoints(bone.model, envelope);
         envvert *vertex = list ? recordOf(list, point) : nullptr;
         if (bone.model != joint) {
             if (vertex) {
@@ -105,7 +105,7 @@ static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint,
     if (others > available)
         for (envvert *vertex : otherRecords)
             vertex->weight *= available / others;
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     return jointWeight;
 }
 

@@ -20,7 +20,7 @@ static std::vector<int> coloursOf(__VN_Model *skin)
 vn_WeightsCopy::vn_WeightsCopy(__VN_Model *skin) : colours(coloursOf(skin))
 {
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin)))
-        if (const envlist *list = vn_skinOfBone(bone.model, skin))
+        if (const envlist *list = vn_bonePoints(bone.model, skin))
             weights.push_back({bone.model, bone.model->serial, VN_envelopVertCopy(list->verts)});
 }
 
@@ -42,7 +42,7 @@ bool vn_WeightsCopy::isOf(__VN_Model *skin) const
 {
     size_t i = 0;
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin)))
-        if (const envlist *list = vn_skinOfBone(bone.model, skin)) {
+        if (const envlist *list = vn_bonePoints(bone.model, skin)) {
             if (i == weights.size() || weights[i].bone != bone.model ||
                 !isSame(weights[i].points, list->verts))
                 return false;
@@ -58,11 +58,11 @@ void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &mov
         const auto saved = std::find_if(weights.begin(), weights.end(), [&](const BoneWeights &each) {
             return each.bone == bone.model && each.serial == bone.model->serial;
         });
-        envlist *list = vn_skinOfBone(bone.model, skin);
+        envlist *list = vn_bonePoints(bone.model, skin);
         if (saved != weights.end() && list)
             std::swap(list->verts, saved->points);
     }
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
 
     if (movePoints)
         movePoints();

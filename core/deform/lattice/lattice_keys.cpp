@@ -65,7 +65,7 @@ static int numberAt(fcurve *fcv, int nbKeys, float time)
     return std::clamp(int(VN_fcurveValue(fcv, time, VN_READ_ANY_TIME)) + 1, 0, nbKeys);
 }
 
-static fcurve *curveOfKeys(__VN_Model *model, bool branch)
+static fcurve *findOrAddCurve(__VN_Model *model, bool branch)
 {
     __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
     return elem ? VN_fcurveCheckAdd1(elem, curveRelation(branch)) : nullptr;
@@ -86,7 +86,7 @@ static int insertKey(__VN_Model *model, bool branch, fcurve *fcv, float time)
 
 int vn_latticeInsertKey(__VN_Model *model, bool branch, float time)
 {
-    fcurve *fcv = curveOfKeys(model, branch);
+    fcurve *fcv = findOrAddCurve(model, branch);
     if (!fcv)
         return -1;
     return keyAt(fcv, time) ? -2 : insertKey(model, branch, fcv, time);
@@ -94,7 +94,7 @@ int vn_latticeInsertKey(__VN_Model *model, bool branch, float time)
 
 void vn_latticeAddKey(__VN_Model *model, int branch)
 {
-    fcurve *fcv = curveOfKeys(model, branch);
+    fcurve *fcv = findOrAddCurve(model, branch);
     if (!fcv)
         return;
 

@@ -223,7 +223,7 @@ void vn_copyBranchLattice(__VN_Model *source, __VN_Model *model)
     copyLattice(source, model, /*branch=*/true, /*withKeys=*/true);
 }
 
-bool vn_modelHasLattice(__VN_Model *model)
+bool vn_modelHasActiveLattice(__VN_Model *model)
 {
     return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
 }

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <unordered_map>
 
-// The contribution of one axis to vn_metaDistance. For any exponent it is ratio^2 at a distance of `ratio`, so the
+// One axis' part of vn_metaSquaredDistance. For any exponent it is ratio^2 at a distance of `ratio`, so the
 // surfaces of all shapes cross the axis there.
 static double alongAxis(double distance, double ratio, double exponent)
 {
@@ -29,7 +29,7 @@ static double alongAxis(double distance, double ratio, double exponent)
     return fraction * (power * relative) + (1.0 - fraction) * power;
 }
 
-double vn_metaDistance(const vn_MetaPrimitive &primitive, const double local[3])
+double vn_metaSquaredDistance(const vn_MetaPrimitive &primitive, const double local[3])
 {
     if (primitive.isRound)
         return local[0] * local[0] + local[1] * local[1] + local[2] * local[2];
@@ -59,7 +59,7 @@ static double fieldOf(const vn_MetaPrimitive &primitive, const double point[3])
 {
     double local[3];
     toLocal(primitive, point, local);
-    const double distance = vn_metaDistance(primitive, local);
+    const double distance = vn_metaSquaredDistance(primitive, local);
     return distance < 1.0 ? primitive.weight * vn_metaFalloff(distance) : 0.0;
 }
 
@@ -76,33 +76,33 @@ static bool inBox(const vn_MetaPrimitive &primitive, const double point[3])
 vn_NearField::vn_NearField(const std::vector<const vn_MetaPrimitive *> &near)
     : primitives(near), fields(near.size())
 {
-    if (vn_metaEngine().links.empty())
+    if (vn_metaEngine().unblended.empty())
         return;
 
     std::unordered_map<int32_t, Groups> bits;
     for (const vn_MetaPrimitive *primitive : primitives)
         bits[primitive->group] = 0;
 
-    // If more than 64 linked groups meet at one place, the rest of them blend.
-    int nbLinked = 0;
-    for (const auto &[a, b] : vn_metaEngine().links) {
+    // If more than 64 groups with unblended pairs meet at one place, the rest of them blend.
+    int nbMarked = 0;
+    for (const auto &[a, b] : vn_metaEngine().unblended) {
         const auto first = bits.find(a), second = bits.find(b);
         if (first == bits.end() || second == bits.end())
             continue;
         for (Groups *bit : {&first->second, &second->second})
-            if (!*bit && nbLinked < 64)
-                *bit = Groups(1) << nbLinked++;
+            if (!*bit && nbMarked < 64)
+                *bit = Groups(1) << nbMarked++;
         if (first->second && second->second)
-            links.push_back({first->second, second->second});
+            unblended.push_back({first->second, second->second});
     }
-    if (links.empty())
+    if (unblended.empty())
         return;
 
     for (const vn_MetaPrimitive *primitive : primitives)
         groups.push_back(bits[primitive->group]);
 }
 
-// All maximal sets of the present groups without linked pairs (maximal independent sets). If there are 100 or more,
+// All maximal sets of the present groups without unblended pairs (maximal independent sets). If there are 100 or more,
 // each group forms a set of its own instead.
 const std::vector<vn_NearField::Groups> &vn_NearField::blendingSets(Groups present)
 {
@@ -111,7 +111,7 @@ const std::vector<vn_NearField::Groups> &vn_NearField::blendingSets(Groups prese
             return sets;
 
     std::vector<Groups> sets = {present};
-    for (const auto &[a, b] : links) {
+    for (const auto &[a, b] : unblended) {
         const auto split = std::stable_partition(sets.begin(), sets.end(),
                                                  [&](Groups set) { return !(set & a) || !(set & b); });
         const std::vector<Groups> both(split, sets.end());
@@ -170,7 +170,7 @@ double vn_NearField::sumFields(const double point[3])
 
 double vn_NearField::density(const double point[3])
 {
-    return vn_metaNowhere + sumFields(point);
+    return vn_metaEmptyDensity + sumFields(point);
 }
 
 void vn_NearField::densities(const double points[3][ROW], double density[ROW])
@@ -207,7 +207,7 @@ void vn_NearField::densities(const double points[3][ROW], double density[ROW])
         }
     }
     for (int i = 0; i < ROW; ++i)
-        density[i] = vn_metaNowhere + density[i];
+        density[i] = vn_metaEmptyDensity + density[i];
 }
 
 void vn_NearField::normal(const double point[3], double step, double normal[3])

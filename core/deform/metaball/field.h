@@ -23,14 +23,15 @@ struct vn_MetaPrimitive {
 struct vn_MetaEngine {
     std::vector<vn_MetaPrimitive> primitives; // index: id
     std::vector<std::vector<int32_t>> groups; // index: id; members of each group, empty if the slot is free
-    std::vector<std::array<int32_t, 2>> links;
-    int32_t nbPrimitives = 0, nbGroups = 0; // number of slots in use
+    std::vector<std::array<int32_t, 2>> unblended; // pairs of groups that don't blend
+    int32_t nbPrimitives = 0, nbGroups = 0;        // number of slots in use
 };
 const vn_MetaEngine &vn_metaEngine(); // only primitives.cpp changes it
 
 // The density on the surface.
-constexpr double vn_metaSurface = 1.0;
-constexpr double vn_metaNowhere = 0.0001; // density without a field; not 0, so that no corner is exactly 1
+constexpr double vn_metaSurfaceDensity = 1.0;
+// Density without a field; not 0, so that no corner is exactly 1
+constexpr double vn_metaEmptyDensity = 0.0001;
 
 // Strength of a field of weight 1. s: squared distance from the centre, 0 to 1
 inline double vn_metaFalloff(double s)
@@ -41,7 +42,7 @@ inline double vn_metaFalloff(double s)
 
 // The squared distance from the centre in the primitive's space, adapted to the shape if exponents differ from 2. It is
 // 1 or more outside the field, and never falls when a coordinate moves away from 0.
-double vn_metaDistance(const vn_MetaPrimitive &primitive, const double local[3]);
+double vn_metaSquaredDistance(const vn_MetaPrimitive &primitive, const double local[3]);
 
 // Computes the field near a place from the primitives there. Each thread needs an object of its own.
 class vn_NearField
@@ -58,7 +59,7 @@ class vn_NearField
     void densities(const double points[3][ROW], double density[ROW]);
 
   private:
-    using Groups = uint64_t; // a bit for each group here that has links to others here
+    using Groups = uint64_t; // a bit for each group that doesn't blend with another one here
 
     // Computes the field of each primitive at a point, and returns their sum.
     double sumFields(const double point[3]);
@@ -66,7 +67,7 @@ class vn_NearField
 
     const std::vector<const vn_MetaPrimitive *> &primitives;
     std::vector<double> fields; // of each primitive at the last point; 0 if stronger groups suppress it
-    std::vector<Groups> groups; // bit of each primitive's group; empty if there are no links
-    std::vector<std::array<Groups, 2>> links;
+    std::vector<Groups> groups; // bit of each primitive's group; empty if all groups blend
+    std::vector<std::array<Groups, 2>> unblended;
     std::vector<std::pair<Groups, std::vector<Groups>>> cachedSets; // cache of blendingSets
 };

@@ -141,7 +141,7 @@ static Range fieldRange(const vn_MetaPrimitive &primitive, const double centre[3
     }
 
     const auto field = [&](bool isInside, const double local[3]) {
-        const double distance = isInside ? vn_metaDistance(primitive, local) : 1.0;
+        const double distance = isInside ? vn_metaSquaredDistance(primitive, local) : 1.0;
         return distance < 1.0 ? primitive.weight * vn_metaFalloff(distance) : 0.0;
     };
     const double a = field(covers, farthest), b = field(reaches, nearest);
@@ -181,6 +181,7 @@ class Polygonizer
     std::atomic<int> nbPieces = 0;
 };
 
+// Also lists the primitives that reach into the block in `near`, which its parts need
 bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) const
 {
     double centre[3], half[3];
@@ -191,7 +192,7 @@ bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) co
 
     // If some groups don't blend, only the strongest primitive is sure to count, and with negative primitives not even
     // that.
-    const bool linked = !vn_metaEngine().links.empty();
+    const bool allBlend = vn_metaEngine().unblended.empty();
     double low = 0.0, high = 0.0, strongest = 0.0;
     bool negative = false;
     for (const vn_MetaPrimitive *primitive : parent.near) {
@@ -205,16 +206,16 @@ bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) co
         block.near.push_back(primitive);
         const Range range = fieldRange(*primitive, centre, half);
         low += range.low;
-        high += linked ? std::max(0.0, range.high) : range.high;
+        high += allBlend ? range.high : std::max(0.0, range.high);
         strongest = std::max(strongest, range.low);
         negative = negative || primitive->weight < 0.0;
     }
-    if (linked)
+    if (!allBlend)
         low = negative ? 0.0 : strongest;
 
     constexpr double rounding = 1e-6;
-    return vn_metaNowhere + high >= vn_metaSurface - rounding &&
-           vn_metaNowhere + low < vn_metaSurface + rounding;
+    return vn_metaEmptyDensity + high >= vn_metaSurfaceDensity - rounding &&
+           vn_metaEmptyDensity + low < vn_metaSurfaceDensity + rounding;
 }
 
 // Divides a block into eight; `size` is that of the parts.
@@ -287,18 +288,19 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
 vcVtxDataStruct Polygonizer::findVertex(vn_NearField &field, double ends[2][3], double density[2]) const
 {
     vcVtxDataStruct vertex = {};
-    const int inside = density[1] >= vn_metaSurface;
+    const int inside = density[1] >= vn_metaSurfaceDensity;
     for (int i = 0; i < 10; ++i) {
-        const double fraction = i % 2 ? 0.5 : (vn_metaSurface - density[0]) / (density[1] - density[0]);
+        const double fraction =
+            i % 2 ? 0.5 : (vn_metaSurfaceDensity - density[0]) / (density[1] - density[0]);
         for (int axis = 0; axis < 3; ++axis)
             vertex.position[axis] = (1.0 - fraction) * ends[0][axis] + fraction * ends[1][axis];
         if (!normals)
             return vertex;
 
         const double densityHere = field.density(vertex.position);
-        if (std::fabs(densityHere - vn_metaSurface) < 0.001)
+        if (std::fabs(densityHere - vn_metaSurfaceDensity) < 0.001)
             break;
-        const int end = densityHere >= vn_metaSurface ? inside : !inside;
+        const int end = densityHere >= vn_metaSurfaceDensity ? inside : !inside;
         std::copy_n(vertex.position, 3, ends[end]);
         density[end] = densityHere;
     }
@@ -321,9 +323,9 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
     vn_NearField field(block.near);
     field.densities(points, density);
 
-    const auto isOutside = [&](int i) { return density[i] < vn_metaSurface; };
+    const auto isOutside = [&](int i) { return density[i] < vn_metaSurfaceDensity; };
     const auto end = density + ROW * ROW * ROW;
-    const auto nbOutside = std::count_if(density, end, [](double d) { return d < vn_metaSurface; });
+    const auto nbOutside = std::count_if(density, end, [](double d) { return d < vn_metaSurfaceDensity; });
     if (nbOutside == 0 || nbOutside == ROW * ROW * ROW)
         return nullptr;
 

@@ -1,4 +1,4 @@
-// The primitives of the engine, their groups, and the links between groups that don't blend.
+// The primitives of the engine, their groups, and the pairs of groups that don't blend.
 
 #include <algorithm>
 #include <cmath>
@@ -91,7 +91,7 @@ static void endGroup(int group)
 {
     engine.groups[group].clear();
     --engine.nbGroups;
-    std::erase_if(engine.links, [=](const auto &link) { return link[0] == group || link[1] == group; });
+    std::erase_if(engine.unblended, [=](const auto &pair) { return pair[0] == group || pair[1] == group; });
 }
 
 static void leaveGroup(int id)
@@ -316,12 +316,12 @@ int VCListGroups(int *count, const int32_t **ids)
     return VC_DONE;
 }
 
-// --- links
+// --- pairs of groups that don't blend
 
-static auto findLink(int a, int b)
+static auto findUnblended(int a, int b)
 {
-    return std::find_if(engine.links.begin(), engine.links.end(), [=](const auto &link) {
-        return (link[0] == a && link[1] == b) || (link[0] == b && link[1] == a);
+    return std::find_if(engine.unblended.begin(), engine.unblended.end(), [=](const auto &pair) {
+        return (pair[0] == a && pair[1] == b) || (pair[0] == b && pair[1] == a);
     });
 }
 
@@ -330,11 +330,11 @@ int VCUnBlendGroups(int a, int b)
     if (!isGroup(a) || !isGroup(b))
         return VC_NO_GROUP;
     if (a == b)
-        return VC_LINK_TO_ITSELF;
-    if (findLink(a, b) != engine.links.end())
-        return VC_LINKED_ALREADY;
+        return VC_SAME_GROUP;
+    if (findUnblended(a, b) != engine.unblended.end())
+        return VC_UNBLENDED_ALREADY;
 
-    engine.links.push_back({a, b});
+    engine.unblended.push_back({a, b});
     return VC_DONE;
 }
 
@@ -342,10 +342,10 @@ int VCBlendGroups(int a, int b)
 {
     if (!isGroup(a) || !isGroup(b))
         return VC_NO_GROUP;
-    const auto link = findLink(a, b);
-    if (link == engine.links.end())
-        return VC_NOT_LINKED;
+    const auto pair = findUnblended(a, b);
+    if (pair == engine.unblended.end())
+        return VC_BLENDED_ALREADY;
 
-    engine.links.erase(link);
+    engine.unblended.erase(pair);
     return VC_DONE;
 }

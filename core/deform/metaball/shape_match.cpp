@@ -179,7 +179,7 @@ static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, cons
     if (!node)
         return nullptr;
     if (__VN_GrafNode *father = VN_findGlData(list, system->owner, VN_GRAF_MODEL))
-        VN_modelCreateParent(father, node, VN_LEAVE_FATHER);
+        VN_modelCreateParent(father, node, VN_KEEP_SELECTION);
 
     placeLike(model, beside);
     copyShape(recordOf(model), recordOf(beside), /*weight=*/0);

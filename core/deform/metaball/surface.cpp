@@ -211,7 +211,7 @@ void VN_metaSystemPreserveVolume()
         return;
 
     const vn_AlwaysEvaluated evaluated;
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     const int step = std::max(1, int(VN_frameStep));
     double firstVolume = 0.0;
     const auto isStopped = [] {
@@ -229,7 +229,7 @@ void VN_metaSystemPreserveVolume()
         const auto factor = float(std::cbrt(firstVolume / volume));
         const VN_Vector scaling = {factor, factor, factor};
         if (frame != VN_frameStart)
-            VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelAddScaling(system->owner, &scaling, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_savekeyObjectAll(system->owner);
     }
 }

@@ -1,7 +1,7 @@
 // For effects only. Scenes store their metaballs in elementfile/metaball_chunk.cpp.
 //
-// Writes the engine's primitives, groups and links as a text, in sections of blobs, groups and edges. Blobs and groups
-// are numbered by their order in the file, from 0. In a line, the text after a # is a comment.
+// Writes the engine's primitives, groups and unblended pairs as a text, in sections of blobs, groups and edges. Blobs
+// and groups are numbered by their order in the file, from 0. In a line, the text after a # is a comment.
 
 #include <algorithm>
 #include <charconv>
@@ -80,8 +80,8 @@ int VCWriteFile(const char *path)
         fputc('\n', file);
     }
 
-    fprintf(file, "\nbegin_edge\n%d\n", int(engine.links.size()));
-    for (const auto &[a, b] : engine.links)
+    fprintf(file, "\nbegin_edge\n%d\n", int(engine.unblended.size()));
+    for (const auto &[a, b] : engine.unblended)
         fprintf(file, "G%d G%d\n", indexOfGroup[a], indexOfGroup[b]);
     return target.keep() ? VC_DONE : VC_BAD_FILE;
 }
@@ -118,7 +118,7 @@ class TextReader
             const std::string &word = words[nextWord++];
             status = word == "begin_blob"    ? readBlobs()
                      : word == "begin_group" ? readGroups()
-                     : word == "begin_edge"  ? readLinks()
+                     : word == "begin_edge"  ? readUnblendedPairs()
                                              : int(VC_DONE);
         }
         return status;
@@ -229,7 +229,7 @@ class TextReader
         return index >= 0 && size_t(index) < groups.size() ? groups[index] : -1;
     }
 
-    int readLinks()
+    int readUnblendedPairs()
     {
         int count = 0;
         readNumber(&count);

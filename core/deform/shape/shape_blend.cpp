@@ -130,7 +130,7 @@ static bool collectKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::v
 {
     for (auto [key, factor] : keys) {
         void *geometry = model->data[key + 1];
-        if (!vn_samePoints(model->type, geometry, model->data[0]))
+        if (!vn_canBlendPoints(model->type, geometry, model->data[0]))
             return false;
         parts->push_back({geometry, factor, factor});
     }
@@ -148,7 +148,7 @@ bool vn_shapesBlendAt(__VN_Model *model, float position)
 bool vn_shapesBlendByWeights(__VN_Model *model, float time)
 {
     const vn_KeySeries series = vn_shapeSeries(model);
-    if (!series || model->nbdef < 2 || !vn_samePoints(model->type, model->orgdef, model->data[0]))
+    if (!series || model->nbdef < 2 || !vn_canBlendPoints(model->type, model->orgdef, model->data[0]))
         return false;
 
     const bool relative = model->shapeWeight != 0;

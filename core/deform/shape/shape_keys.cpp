@@ -137,7 +137,7 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
         return;
     }
     void *geometry = fromDefinition ? model->definition : model->data[model->curdef];
-    if (!vn_samePoints(model->type, geometry, model->data[model->nbdef - 1])) {
+    if (!vn_canBlendPoints(model->type, geometry, model->data[model->nbdef - 1])) {
         VN_statusDisplayMessage("Number of points not compatible. Shape not saved.", VN_SEVERITY_WARNING);
         return;
     }
@@ -166,7 +166,7 @@ static bool haveSamePositions(VN_ModelType type, void *a, void *b)
     return true;
 }
 
-void vn_leaveRestGeometry(__VN_Model *model)
+void vn_dropUnusedRestGeometry(__VN_Model *model)
 {
     if (!model->orgdef || model->nbdef > 1 || model->klusters)
         return;
@@ -188,7 +188,7 @@ void VN_shapeRemoveKey(__VN_Model *model, int shape)
     if (model->nbdef > 1)
         return;
     vn_finishMove(model->type, model->data[0]); // computes normals again: they were blended from the keys
-    vn_leaveRestGeometry(model);
+    vn_dropUnusedRestGeometry(model);
 }
 
 void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)
@@ -213,7 +213,7 @@ void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)
 int VN_shapeanimCheckTopoValidity(__VN_Model *model)
 {
     for (int i = 1; i < model->nbdef; ++i)
-        if (!vn_samePoints(model->type, model->data[i], model->data[0]))
+        if (!vn_canBlendPoints(model->type, model->data[i], model->data[0]))
             return 0;
     return 1;
 }

@@ -28,7 +28,7 @@
 // --- the icon's axes
 
 // Avoids a scaling of 0, since the size of the wave couldn't be restored from it.
-static float sizeOf(float scaling)
+static float nonZero(float scaling)
 {
     constexpr float SMALLEST = 0.00001f;
     return fabsf(scaling) >= SMALLEST ? scaling : copysignf(SMALLEST, scaling);
@@ -53,7 +53,7 @@ static void bringIntoModel(__VN_Model *icon, const __VN_Model *model)
     const VN_Vector size = model->gscl, iconScaling = icon->scal;
     setPlacement(
         icon,
-        {iconScaling.x / sizeOf(size.x), iconScaling.y / sizeOf(size.y), iconScaling.z / sizeOf(size.z)},
+        {iconScaling.x / nonZero(size.x), iconScaling.y / nonZero(size.y), iconScaling.z / nonZero(size.z)},
         turn, position);
 }
 
@@ -67,7 +67,7 @@ static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
     const VN_Vector size = model->gscl, iconScaling = icon->scal;
     setPlacement(
         icon,
-        {iconScaling.x * sizeOf(size.x), iconScaling.y * sizeOf(size.y), iconScaling.z * sizeOf(size.z)},
+        {iconScaling.x * nonZero(size.x), iconScaling.y * nonZero(size.y), iconScaling.z * nonZero(size.z)},
         turn, position);
 }
 
@@ -192,7 +192,7 @@ __VN_Model *VN_waveGetNextAttachedModel(wave_list_struct *wave, __VN_Model *prev
 }
 
 // Returns all waves of the model if any of them has this kind, else null
-static VN_WaveLink *wavesIfAny(__VN_Model *model, int kind)
+static VN_WaveLink *wavesIfOneIs(__VN_Model *model, int kind)
 {
     const VN_WaveLink *link = model ? model->waves : nullptr;
     while (link && link->kind != kind)
@@ -203,16 +203,16 @@ static VN_WaveLink *wavesIfAny(__VN_Model *model, int kind)
 VN_WaveLink *VN_modelWave(__VN_Model *model, int *branch)
 {
     if (branch)
-        *branch = wavesIfAny(model, VN_WAVE_FOR_BRANCH) != nullptr;
+        *branch = wavesIfOneIs(model, VN_WAVE_FOR_BRANCH) != nullptr;
     return model ? model->waves : nullptr;
 }
 
 VN_WaveLink *VN_modelNodeWave(__VN_Model *model)
 {
-    return wavesIfAny(model, VN_WAVE_FOR_MODEL);
+    return wavesIfOneIs(model, VN_WAVE_FOR_MODEL);
 }
 
 VN_WaveLink *VN_modelBranchWave(__VN_Model *model)
 {
-    return wavesIfAny(model, VN_WAVE_FOR_BRANCH);
+    return wavesIfOneIs(model, VN_WAVE_FOR_BRANCH);
 }

@@ -132,7 +132,7 @@ void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType)
     int relation, rule, component;
     VN_fcvGetRelInfo(fcvType, &relation, &rule, &component);
     if (const vn_CurveTarget *target = vn_curveTarget(relation, fcvType))
-        vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, wave->icon), VN_frameCurrent);
+        vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_valueForCurve(*target, wave->icon), VN_frameCurrent);
 }
 
 // --- its own times

@@ -17,7 +17,7 @@
 // --- a wave at a time
 
 // Whether the wave is running. For a periodic wave, moves *time into the first period.
-static bool isInTime(const wave_list_struct &wave, float *time)
+static bool findRunTime(const wave_list_struct &wave, float *time)
 {
     const double exactFrame = double(VN_frameRate) * *time + 0.5;
     if (!(exactFrame >= wave.frame_start && exactFrame < 2e9))
@@ -40,7 +40,8 @@ vn_Ripple::vn_Ripple(wave_list_struct *record, float time, VN_ModelType type)
     fcurve *decayCurve = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_DECAY);
     fcurve *spreadCurve = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_SPREAD);
     float runTime = time;
-    if (type == VN_MODELTYPE_FACE || !decayCurve || !spreadCurve || !wave.icon || !isInTime(wave, &runTime))
+    if (type == VN_MODELTYPE_FACE || !decayCurve || !spreadCurve || !wave.icon ||
+        !findRunTime(wave, &runTime))
         return;
 
     vn_waveComputeVectors(record, &origin, &up, &direction, &scale);

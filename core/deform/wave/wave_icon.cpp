@@ -24,8 +24,8 @@ class Shape
 {
   public:
     // Connects rings about an axis by polygons. closed: adds polygons at ends that aren't a single point
-    void turn(Axis axis, int sides, const std::vector<Ring> &rings, bool closed);
-    void strip(const std::vector<VN_Vector> &profile, int rows, VN_Vector first, VN_Vector step);
+    void connectRings(Axis axis, int sides, const std::vector<Ring> &rings, bool closed);
+    void addStrip(const std::vector<VN_Vector> &profile, int rows, VN_Vector first, VN_Vector step);
     VN_Mesh *mesh() const;
 
   private:
@@ -57,7 +57,7 @@ void Shape::close(int first, int sides, bool forwards)
     }
 }
 
-void Shape::turn(Axis axis, int sides, const std::vector<Ring> &rings, bool closed)
+void Shape::connectRings(Axis axis, int sides, const std::vector<Ring> &rings, bool closed)
 {
     int before = addRing(axis, sides, rings[0]);
     if (closed && rings[0].radius > 0)
@@ -80,7 +80,7 @@ void Shape::turn(Axis axis, int sides, const std::vector<Ring> &rings, bool clos
         close(before, sides, /*forwards=*/true);
 }
 
-void Shape::strip(const std::vector<VN_Vector> &profile, int rows, VN_Vector first, VN_Vector step)
+void Shape::addStrip(const std::vector<VN_Vector> &profile, int rows, VN_Vector first, VN_Vector step)
 {
     const int width = int(profile.size());
     for (int row = 0; row < rows; ++row)
@@ -125,34 +125,36 @@ static Shape ripple(int type)
 {
     Shape shape;
     if (type == VN_WAVE_PLANAR) {
-        shape.strip({{0, 0, 0}, {0.25f, 0.5f, 0}, {0.5f, -0.5f, 0}, {0.75f, 0, 0}}, 5, {0, 0, -2}, {0, 0, 1});
+        shape.addStrip({{0, 0, 0}, {0.25f, 0.5f, 0}, {0.5f, -0.5f, 0}, {0.75f, 0, 0}}, 5, {0, 0, -2},
+                       {0, 0, 1});
     } else if (type == VN_WAVE_SPHERICAL) {
         std::vector<Ring> rings = {{-0.5f, 0}};
         for (int i = 1; i < 8; ++i)
             rings.push_back({-0.5f * float(std::cos(i * M_PI / 8)), 0.5f * float(std::sin(i * M_PI / 8))});
         rings.push_back({0.5f, 0});
-        shape.turn(Axis::Y, 8, rings, /*closed=*/true);
+        shape.connectRings(Axis::Y, 8, rings, /*closed=*/true);
     } else {
-        shape.turn(Axis::Y, 8, {{0, 0}, {0.5f, 0.25f}, {-0.5f, 0.5f}, {0, 0.75f}}, /*closed=*/false);
+        shape.connectRings(Axis::Y, 8, {{0, 0}, {0.5f, 0.25f}, {-0.5f, 0.5f}, {0, 0.75f}}, /*closed=*/false);
     }
     return shape;
 }
 
 static void addArrows(Shape *shape)
 {
-    shape->turn(Axis::X, 4,
-                {{0, 0.01f},
-                 {0.4f, 0.01f},
-                 {0.8f, 0.01f},
-                 {0.8f, 0.04f},
-                 {0.85f, 0.03f},
-                 {0.9f, 0.02f},
-                 {0.95f, 0.01f},
-                 {1, 0.002f}},
-                /*closed=*/true);
-    shape->turn(Axis::Y, 3, {{0, 0.01f}, {0.7f, 0.01f}}, /*closed=*/true);
-    shape->turn(Axis::Y, 5, {{0.7f, 0.04f}, {0.74f, 0.03f}, {0.78f, 0.02f}, {0.83f, 0.01f}, {0.875f, 0}},
-                /*closed=*/true);
+    shape->connectRings(Axis::X, 4,
+                        {{0, 0.01f},
+                         {0.4f, 0.01f},
+                         {0.8f, 0.01f},
+                         {0.8f, 0.04f},
+                         {0.85f, 0.03f},
+                         {0.9f, 0.02f},
+                         {0.95f, 0.01f},
+                         {1, 0.002f}},
+                        /*closed=*/true);
+    shape->connectRings(Axis::Y, 3, {{0, 0.01f}, {0.7f, 0.01f}}, /*closed=*/true);
+    shape->connectRings(Axis::Y, 5,
+                        {{0.7f, 0.04f}, {0.74f, 0.03f}, {0.78f, 0.02f}, {0.83f, 0.01f}, {0.875f, 0}},
+                        /*closed=*/true);
 }
 
 __VN_Model *vn_waveCreateIconMdl(wave_list_struct *wave)

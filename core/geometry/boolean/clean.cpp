@@ -144,17 +144,17 @@ void vn_cleanUpFaces(csg_face **faces)
 
 // ---- Edges
 
-static VN_BoolVertex *resolved(VN_BoolVertex *vertex)
+static VN_BoolVertex *finalVertex(VN_BoolVertex *vertex)
 {
     while (vertex->becomes)
         vertex = vertex->becomes;
     return vertex;
 }
 
-static void resolve(VN_BoolEdge *edge)
+static void useFinalVertices(VN_BoolEdge *edge)
 {
     for (VN_BoolVertex *&vertex : edge->vertex)
-        vertex = resolved(vertex);
+        vertex = finalVertex(vertex);
 }
 
 // Moves the node to the free side of `edge`.
@@ -332,8 +332,8 @@ static bool isStraight(const VN_BoolVertex *a, const VN_BoolVertex *middle, cons
 static bool removeVertex(edge_list *node)
 {
     edge_list *next = node->next;
-    resolve(node->edge);
-    resolve(next->edge);
+    useFinalVertices(node->edge);
+    useFinalVertices(next->edge);
     const VN_BoolVertex *middle = vn_endOf(node);
     if (!(middle->onCut || vn_bool.edgesCleanup) ||
         node->edge->face[1 - node->side] != next->edge->face[1 - next->side] ||
@@ -359,7 +359,7 @@ static bool removeVertex(edge_list *node)
 
 static void collapse(VN_BoolEdge *edge, int end)
 {
-    resolve(edge);
+    useFinalVertices(edge);
     VN_BoolVertex *const kept = edge->vertex[end], *const dropped = edge->vertex[1 - end];
     VN_BoolEdge *each = edge;
     do {
@@ -379,7 +379,7 @@ static bool cleanContour(edge_list *ring)
     edge_list *node = ring;
     int count = countNodes(ring);
     do {
-        resolve(node->edge);
+        useFinalVertices(node->edge);
         if (count > 2 && isShort(node->edge)) {
             collapse(node->edge, /*end=*/0);
             return true;
@@ -391,10 +391,10 @@ static bool cleanContour(edge_list *ring)
     return false;
 }
 
-static void resolveAll(csg_face *faces)
+static void useFinalVerticesOfAll(csg_face *faces)
 {
     for (const csg_face *face = faces; face; face = face->next)
-        vn_eachNode(face, [](const edge_list *node) { resolve(node->edge); });
+        vn_eachNode(face, [](const edge_list *node) { useFinalVertices(node->edge); });
 }
 
 // The open edges around a hole in the surface, in order
@@ -460,7 +460,7 @@ static void closeGap(Gap &gap)
         collapse(gap[best]->edge, 1 - gap[best]->side);
         gap.erase(gap.begin() + ptrdiff_t(best));
         for (const edge_list *node : gap)
-            resolve(node->edge);
+            useFinalVertices(node->edge);
     }
 }
 
@@ -472,7 +472,7 @@ static void closeGaps(csg_face *faces)
         return;
     for (Gap &gap : gaps)
         closeGap(gap);
-    resolveAll(faces);
+    useFinalVerticesOfAll(faces);
     joinOpenSides(faces);
 }
 
@@ -562,7 +562,7 @@ void vn_cleanUpEdges(csg_face **faces)
             }
         }
     }
-    resolveAll(*faces);
+    useFinalVerticesOfAll(*faces);
     if (vn_bool.cutHasGaps) {
         vn_closeSeams(*faces);
         fillGaps(*faces);

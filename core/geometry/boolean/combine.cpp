@@ -39,7 +39,7 @@ class SolidTest
             if (std::fabs(face->plane[k]) > std::fabs(face->plane[axis]))
                 axis = k;
         double point[3];
-        vn_pointInside(face, point);
+        vn_findPointInside(face, point);
         return vn_areaOf(face) > 0 && crossings(point, axis, number) == (face->plane[axis] > 0 ? 0 : 1);
     }
 
@@ -420,7 +420,7 @@ class SolidCombiner
             test = std::make_unique<SolidTest>(std::move(solid));
         }
         double point[3];
-        vn_pointInside(face, point);
+        vn_findPointInside(face, point);
         return test->contains(point) != vn_bool.keepsOutside ? VN_KEPT : VN_DISCARDED;
     }
 

@@ -21,7 +21,7 @@ class DelaunayFlips
         : mesh(mesh), polygon(polygon), triangles(all)
     {
         for (size_t i = 0; i < triangles.size(); ++i)
-            enter(i);
+            addSides(i);
     }
 
     void run()
@@ -39,7 +39,7 @@ class DelaunayFlips
     using Side = std::pair<int32_t, int32_t>; // of a triangle, from corner to corner
     using Owner = std::map<Side, size_t>::iterator;
 
-    void enter(size_t number)
+    void addSides(size_t number)
     {
         const auto [a, b, c] = triangles[number];
         for (const Side &side : {Side(a, b), Side(b, c), Side(c, a)}) {
@@ -61,8 +61,8 @@ class DelaunayFlips
         owners.erase(right);
         triangles[numbers[0]] = {from, b, a};
         triangles[numbers[1]] = {b, to, a};
-        enter(numbers[0]);
-        enter(numbers[1]);
+        addSides(numbers[0]);
+        addSides(numbers[1]);
     }
 
     int32_t tipOf(Owner side) const

@@ -100,7 +100,7 @@ static double turnAt(const csg_face *face, const VN_BoolVertex *a, const VN_Bool
 
 // The mean of the corners may lie outside a face that is concave or has holes. Then the point is taken from the best
 // ear of the contour, between its tip and the vertex that reaches farthest into it.
-void vn_pointInside(const csg_face *face, double (&point)[3])
+void vn_findPointInside(const csg_face *face, double (&point)[3])
 {
     int count = 0;
     bool isConvex = !face->contours->next;

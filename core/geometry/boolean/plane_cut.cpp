@@ -60,7 +60,7 @@ static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag seamFlag)
 
 static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_EdgeFlag seamFlag)
 {
-    const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));
+    const vn_BoolRun run(vn_largestCoordinate(mesh, nullptr));
     csg_face *faces = polygonsOf(mesh, seamFlag);
     for (int i = 0; i < count && faces; ++i) {
         csg_face *kept = nullptr, *removed = nullptr;
@@ -97,7 +97,7 @@ VN_Mesh *vn_meshClip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_Ed
 // Along each axis, faces in front of a plane are cut by the next one. `tooMany` is that of VN_meshCutPlanes
 static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int (&counts)[3], bool *tooMany)
 {
-    const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));
+    const vn_BoolRun run(vn_largestCoordinate(mesh, nullptr));
     csg_face *faces = polygonsOf(mesh, VN_EDGE_HARD_BY_HAND);
     int pieces = 0;
     for (const csg_face *face = faces; face; face = face->next)

@@ -123,7 +123,7 @@ vn_BoolRun::~vn_BoolRun()
     records = own->outer;
 }
 
-double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4])
+double vn_largestCoordinate(const VN_Mesh *mesh, const float matrix[4][4])
 {
     std::vector<double> distances;
     distances.reserve(size_t(mesh->nbVertices));

@@ -227,7 +227,7 @@ class FaceSplitter
         }
 
         cutEdges();
-        vn_eachNode(face, [&](edge_list *edgeNode) { assign(edgeNode); });
+        vn_eachNode(face, [&](edge_list *edgeNode) { assignToPart(edgeNode); });
         joinPoints();
         for (const Point &point : points)
             point.vertex->mark = 0;
@@ -346,7 +346,7 @@ class FaceSplitter
         }
     }
 
-    void assign(edge_list *edgeNode)
+    void assignToPart(edge_list *edgeNode)
     {
         const VN_BoolVertex *a = vn_startOf(edgeNode), *b = vn_endOf(edgeNode);
         const int from = vn_vertexSide(node, vn_startOf(edgeNode)),

@@ -129,7 +129,7 @@ extern thread_local vn_BoolState vn_bool;
 
 // ---- The run
 
-// While an object of this class lives, records can be made. `farthest` is the result of vn_farthestVertex for all
+// While an object of this class lives, records can be made. `farthest` is the result of vn_largestCoordinate for all
 // meshes of the run
 class vn_BoolRun
 {
@@ -142,7 +142,7 @@ class vn_BoolRun
 
 // Returns the largest coordinate of a vertex. Ignores vertices of damaged meshes that are extremely far away, since
 // beside them all others would coincide. The matrix may be null
-double vn_farthestVertex(const VN_Mesh *mesh, const float matrix[4][4]);
+double vn_largestCoordinate(const VN_Mesh *mesh, const float matrix[4][4]);
 
 void *vn_getMem(size_t size); // zeroed memory of the pool; throws std::bad_alloc
 template <class Record>
@@ -218,7 +218,7 @@ double vn_areaOf(const csg_face *face, edge_list *ring); // negative for a hole
 
 void vn_setEdgeFace(edge_list *node, csg_face *face); // registers the node and its face in the edge
 void vn_contourBox(edge_list *ring, double (&low)[3], double (&high)[3]);
-void vn_pointInside(const csg_face *face, double (&point)[3]);
+void vn_findPointInside(const csg_face *face, double (&point)[3]);
 
 void vn_pushFace(csg_face *&list, csg_face *face); // adds it in front
 void vn_unlinkFace(csg_face *&list, csg_face *face);

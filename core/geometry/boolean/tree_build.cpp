@@ -255,7 +255,7 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
             vn_meshInverse(mesh);
     }
 
-    constexpr double farthest = 129; // vertices farther away are dropped: see vn_farthestVertex
+    constexpr double farthest = 129; // vertices farther away are dropped: see vn_largestCoordinate
     std::vector<VN_BoolVertex *> vertices(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         const VN_Vector &position = mesh->vertices[i].position;

@@ -231,7 +231,7 @@ static int vn_pointSide(const bsp_tree *tree, const double (&point)[3], const cs
 static int vn_faceSide(const bsp_tree *tree, const csg_face *face)
 {
     double point[3];
-    vn_pointInside(face, point);
+    vn_findPointInside(face, point);
     bool isAlong = false;
     const int side = vn_pointSide(tree, point, face, &isAlong);
     if (side != VN_UNCLASSIFIED)

@@ -135,7 +135,7 @@ static std::vector<Corner> cornersOf(const vn_Profile &profile, const vn_Profile
     return corners;
 }
 
-static int64_t pointsOfWall(const vn_Profile &profile, const vn_Bevel &bevel)
+static int64_t countWallPoints(const vn_Profile &profile, const vn_Bevel &bevel)
 {
     int64_t points = 0;
     for (const vn_Profile::Loop &loop : profile.loops)
@@ -459,7 +459,7 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
 
     // A request for millions of steps is refused before anything is computed.
     const int64_t strips = int64_t(steps) + int64_t(bevel.steps) * (bevel.top + bevel.bottom);
-    *tooMany = pointsOfWall(profile, bevel) > (vn_mostPolygonsOfSolid() - 2) / strips;
+    *tooMany = countWallPoints(profile, bevel) > (vn_mostPolygonsOfSolid() - 2) / strips;
     BevelContours contours;
     if (*tooMany || !bevelContours(profile, bevel, &contours))
         return nullptr;

@@ -3,7 +3,7 @@
 #include "core/system/alloc.h"
 #include "core/system/check.h"
 
-VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps)
+VN_NurbsSrf *vn_nurbsForRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps)
 {
     if (curve.dir.noPoints > VN_MOST_ROWS || across.noPoints > VN_MOST_ROWS)
         return nullptr;
@@ -15,7 +15,7 @@ VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &acros
     srf->points = VN_nurbsPointsAllocate(count);
     const bool copied = vn_nurbsDirCopy(curve.dir, &srf->uDir) && vn_nurbsDirCopy(across, &srf->vDir);
     if (copied && !across.knots)
-        vn_nurbsUniformKnots(srf->vDir);
+        vn_nurbsMakeUniformKnots(srf->vDir);
     if (!srf->points || !copied || !srf->vDir.knots) {
         VN_nurbsSrfDispose(&srf);
         return nullptr;
@@ -28,7 +28,7 @@ VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &acros
     return srf;
 }
 
-VN_Patch *vn_patchOfRows(const VN_Spline &curve, VN_SplineType type, int rows, bool closed, int steps)
+VN_Patch *vn_patchForRows(const VN_Spline &curve, VN_SplineType type, int rows, bool closed, int steps)
 {
     constexpr float cardinalTension = 0.5f;
     if (curve.nbKey > VN_MOST_ROWS || rows > VN_MOST_ROWS)
@@ -71,8 +71,8 @@ void vn_placeRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const std::vecto
     }
 }
 
-void vn_moveRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
-                 const float step[4][4])
+void vn_placeRowsByStep(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
+                        const float step[4][4])
 {
     const int count = srf->uDir.noPoints;
     VN_nrbPtsMultiplyMatrix(curve.points, start, srf->points, count);
@@ -102,7 +102,8 @@ void vn_placeRows(VN_Patch *patch, const VN_Spline &curve, const std::vector<vn_
     VN_patchUpdateSurface(patch);
 }
 
-void vn_moveRows(VN_Patch *patch, const VN_Spline &curve, const float start[4][4], const float step[4][4])
+void vn_placeRowsByStep(VN_Patch *patch, const VN_Spline &curve, const float start[4][4],
+                        const float step[4][4])
 {
     const int count = patch->vNbPoints;
     placeRow(curve, start, patch->points);

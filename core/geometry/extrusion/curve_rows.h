@@ -12,13 +12,14 @@ constexpr int VN_MOST_ROWS = INT16_MAX; // files hold 16 bits
 
 // Make surfaces with all points at 0. Null: a direction would have more points than 16 bits can count. Patches have the
 // handles of a bezier curve as points, so pass such a curve expanded
-VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps);
-VN_Patch *vn_patchOfRows(const VN_Spline &curve, VN_SplineType type, int rows, bool closed, int steps);
+VN_NurbsSrf *vn_nurbsForRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps);
+VN_Patch *vn_patchForRows(const VN_Spline &curve, VN_SplineType type, int rows, bool closed, int steps);
 
 // Row 0 is the curve transformed by `start`; each further row is the row before transformed by `step`
-void vn_moveRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
-                 const float step[4][4]);
-void vn_moveRows(VN_Patch *patch, const VN_Spline &curve, const float start[4][4], const float step[4][4]);
+void vn_placeRowsByStep(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
+                        const float step[4][4]);
+void vn_placeRowsByStep(VN_Patch *patch, const VN_Spline &curve, const float start[4][4],
+                        const float step[4][4]);
 
 // Each row is the curve transformed by its frame
 void vn_placeRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const std::vector<vn_PathFrame> &frames);

@@ -19,19 +19,19 @@ VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float de
         return VN_nurbsSrfAllocate();
     if (degree < 1 || degree > 3)
         degree = 3;
-    steps = std::clamp(steps, degree, VN_MOST_ROWS); // vn_nurbsOfRows refuses this maximum
+    steps = std::clamp(steps, degree, VN_MOST_ROWS); // vn_nurbsForRows refuses this maximum
 
     VN_NurbsDir along = {};
     along.order = degree + 1;
     along.noPoints = steps + 1;
-    VN_NurbsSrf *srf = vn_nurbsOfRows(*profile, along, vSteps);
+    VN_NurbsSrf *srf = vn_nurbsForRows(*profile, along, vSteps);
     if (!srf)
         return nullptr;
 
     float step[4][4];
     const VN_Vector distance = vn_extrusionStep(axis, depth / float(steps));
     VN_matrixTranslation(&distance, step);
-    vn_moveRows(srf, *profile, VN_identite, step);
+    vn_placeRowsByStep(srf, *profile, VN_identite, step);
     return srf;
 }
 
@@ -48,7 +48,7 @@ VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float 
     steps = std::clamp(steps, 1, VN_MOST_ROWS);
     const bool hasOuterRows = type != VN_SPLINETYPE_LINEAR;
     VN_Patch *patch =
-        vn_patchOfRows(*curve.get(), type, steps + (hasOuterRows ? 3 : 1), /*closed=*/false, uSteps);
+        vn_patchForRows(*curve.get(), type, steps + (hasOuterRows ? 3 : 1), /*closed=*/false, uSteps);
     if (!patch)
         return nullptr;
 
@@ -57,6 +57,6 @@ VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float 
     const VN_Vector first = hasOuterRows ? -distance : VN_Vector{};
     VN_matrixTranslation(&first, start);
     VN_matrixTranslation(&distance, step);
-    vn_moveRows(patch, *curve.get(), start, step);
+    vn_placeRowsByStep(patch, *curve.get(), start, step);
     return patch;
 }

@@ -31,7 +31,7 @@ VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *curve)
         VN_splineInverse(contour);
     const vn_PatchCurve section(contour);
     VN_Patch *patch = section.get()
-                          ? vn_patchOfRows(*section.get(), keys.type, keys.nbKey, keys.closed, keys.step)
+                          ? vn_patchForRows(*section.get(), keys.type, keys.nbKey, keys.closed, keys.step)
                           : nullptr;
     if (patch)
         vn_placeRows(patch, *section.get(), frames);
@@ -70,7 +70,7 @@ VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path)
     const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*path), &mirrored);
     if (mirrored)
         vn_nurbsCrvReverse(contour, /*map=*/nullptr, VN_MOVE_SEAM);
-    VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, path->dir, path->noStep);
+    VN_NurbsSrf *srf = vn_nurbsForRows(*contour, path->dir, path->noStep);
     if (!srf)
         return nullptr;
 

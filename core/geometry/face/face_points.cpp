@@ -16,7 +16,7 @@ static int firstCurve(const VN_Face *face)
     return face->isSpline ? -1 : 0;
 }
 
-static int pointsOf(VN_Face *face, int curve, bool handles)
+static int countPoints(VN_Face *face, int curve, bool handles)
 {
     if (!face->isSpline)
         return face->nurbsCurves[curve].dir.noPoints;
@@ -27,15 +27,15 @@ void VN_faceGlobalToLocalIndex(VN_Face *face, int index, int *curve, int *point,
 {
     *curve = firstCurve(face);
     *point = index;
-    while (*curve + 1 < face->nbHoles && *point >= pointsOf(face, *curve, handles))
-        *point -= pointsOf(face, (*curve)++, handles);
+    while (*curve + 1 < face->nbHoles && *point >= countPoints(face, *curve, handles))
+        *point -= countPoints(face, (*curve)++, handles);
 }
 
 void VN_faceLocalToGlobalIndex(VN_Face *face, int curve, int point, int *index, int handles)
 {
     *index = point;
     for (int before = firstCurve(face); before < std::min(curve, face->nbHoles); ++before)
-        *index += pointsOf(face, before, handles);
+        *index += countPoints(face, before, handles);
 }
 
 int VN_faceSegmentToPoint(VN_Face *face, int index)
@@ -57,7 +57,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
 
     int nbPairs = 0;
     for (int curve = firstCurve(face); curve < face->nbHoles; ++curve)
-        for (int point = 0; point < pointsOf(face, curve, /*handles=*/false); ++point) {
+        for (int point = 0; point < countPoints(face, curve, /*handles=*/false); ++point) {
             const uint32_t flags = face->isSpline ? vn_faceSpline(face, curve)->keys[point].flags
                                                   : face->nurbsCurves[curve].points[point].flags;
             if (taggedOnly && !(flags & VN_POINT_TAGGED))

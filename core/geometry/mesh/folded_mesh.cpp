@@ -26,7 +26,7 @@ struct Group {
 };
 
 // What shapes share: polygons and edges, with materials, texture coordinates, colours and marks
-struct Frame {
+struct SharedMesh {
     vn_MeshPtr mesh;      // a mesh with all arrays and all corners in one block
     Row<int32_t> groupOf; // index in `groups`, by corner
     Row<Group> groups;
@@ -36,10 +36,11 @@ struct Frame {
 } // namespace
 
 struct vn_FoldedMesh {
-    std::shared_ptr<const Frame> frame;
+    std::shared_ptr<const SharedMesh> frame;
     Row<VN_Vector> points;
-    Row<VN_Vector> normals; // by group, or by corner if areOfCorners is set; empty: computed from the points
-    bool areOfCorners = false;
+    Row<VN_Vector>
+        normals; // by group, or by corner if hasCornerNormals is set; empty: computed from the points
+    bool hasCornerNormals = false;
 };
 
 static const vn_FoldedMesh &shapeOf(const VN_Mesh &mesh)
@@ -88,7 +89,7 @@ static bool isSameEdge(const VN_Edge &a, const VN_Edge &b)
     return memcmp(&a, &b, offsetof(VN_Edge, flags)) == 0 && a.flags == b.flags;
 }
 
-static bool hasFrame(const VN_Mesh &mesh, const Frame &frame)
+static bool fitsSharedMesh(const VN_Mesh &mesh, const SharedMesh &frame)
 {
     const VN_Mesh &other = *frame.mesh;
     return mesh.nbVertices == other.nbVertices && mesh.nbPolygons == other.nbPolygons &&
@@ -100,7 +101,7 @@ static bool hasFrame(const VN_Mesh &mesh, const Frame &frame)
                   [&](int i) { return isSameEdge(vn_meshEdge(&mesh, i), vn_meshEdge(&other, i)); });
 }
 
-static void findGroups(Frame &frame)
+static void findGroups(SharedMesh &frame)
 {
     const VN_Mesh *mesh = frame.mesh.get();
     const std::vector<size_t> sums = vn_sumByBatch(mesh->nbVertices, batchSize, [mesh](int64_t i) {
@@ -141,9 +142,9 @@ static bool hasMarks(const VN_Mesh &mesh)
            !areAll(mesh.nbEdges, [&](int i) { return !(vn_meshEdge(&mesh, i + 1).flags & edgeMarks); });
 }
 
-static std::shared_ptr<const Frame> newFrame(VN_Mesh *mesh)
+static std::shared_ptr<const SharedMesh> newSharedMesh(VN_Mesh *mesh)
 {
-    auto frame = std::make_shared<Frame>();
+    auto frame = std::make_shared<SharedMesh>();
     frame->mesh.reset(VN_meshCopy(mesh));
     if (!frame->mesh)
         throw std::bad_alloc();
@@ -168,7 +169,7 @@ static Row<VN_Vector> polygonNormals(const VN_Mesh &mesh, const vn_FoldedMesh &s
     return normals;
 }
 
-static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &normalsOfPolygons)
+static Row<VN_Vector> groupNormals(const SharedMesh &frame, const Row<VN_Vector> &normalsOfPolygons)
 {
     Row<VN_Vector> normals(frame.groups.size());
     VN_parallelFor(int64_t(frame.groups.size()), batchSize, [&](int64_t from, int64_t to) {
@@ -185,7 +186,7 @@ static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &nor
 
 // Calls visit(corner, its index in the frame's block) on all cores
 template <class Visit>
-static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &visit)
+static void eachCorner(const VN_Mesh &mesh, const SharedMesh &frame, const Visit &visit)
 {
     VN_parallelFor(mesh.nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
@@ -197,7 +198,7 @@ static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &vis
 }
 
 // Whether each corner has the normal of its group
-static bool areOfGroups(const VN_Mesh &mesh, const Frame &frame, const Row<VN_Vector> &normals)
+static bool areOfGroups(const VN_Mesh &mesh, const SharedMesh &frame, const Row<VN_Vector> &normals)
 {
     std::atomic<bool> haveThem = true;
     eachCorner(mesh, frame, [&](const VN_Node &corner, size_t index) {
@@ -209,7 +210,7 @@ static bool areOfGroups(const VN_Mesh &mesh, const Frame &frame, const Row<VN_Ve
 
 static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
 {
-    const Frame &frame = *shape->frame;
+    const SharedMesh &frame = *shape->frame;
     Row<VN_Vector> normals = groupNormals(frame, polygonNormals(mesh, *shape));
     if (areOfGroups(mesh, frame, normals))
         return;
@@ -219,8 +220,8 @@ static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
                [&](const VN_Node &corner, size_t index) { cornerNormals[index] = corner.normal; });
     for (size_t i = 0; i < cornerNormals.size(); ++i)
         normals[size_t(frame.groupOf[i])] = cornerNormals[i];
-    shape->areOfCorners = !areOfGroups(mesh, frame, normals);
-    shape->normals = std::move(shape->areOfCorners ? cornerNormals : normals);
+    shape->hasCornerNormals = !areOfGroups(mesh, frame, normals);
+    shape->normals = std::move(shape->hasCornerNormals ? cornerNormals : normals);
 }
 
 // ---- Folding and unfolding
@@ -228,8 +229,8 @@ static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
 static std::shared_ptr<const vn_FoldedMesh> fold(VN_Mesh *mesh, const VN_Mesh *like)
 {
     auto shape = std::make_shared<vn_FoldedMesh>();
-    const bool isSharingFrame = like && vn_meshIsFolded(like) && hasFrame(*mesh, *shapeOf(*like).frame);
-    shape->frame = isSharingFrame ? shapeOf(*like).frame : newFrame(mesh);
+    const bool isSharing = like && vn_meshIsFolded(like) && fitsSharedMesh(*mesh, *shapeOf(*like).frame);
+    shape->frame = isSharing ? shapeOf(*like).frame : newSharedMesh(mesh);
     shape->points.resize(size_t(mesh->nbVertices));
     VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
@@ -253,7 +254,7 @@ try {
         shape = mesh->waiting->folded;
     } else {
         vn_meshNeedLinks(mesh);
-        if (!mesh->vertices || !mesh->polygons || !mesh->edges || mesh->flags & VN_MESH_HOLDS_NORMALS)
+        if (!mesh->vertices || !mesh->polygons || !mesh->edges || mesh->flags & VN_MESH_POSTPONES_NORMALS)
             return VN_meshCopy(mesh);
         shape = fold(mesh, like);
     }
@@ -274,7 +275,7 @@ try {
 
 static vn_MeshPtr unfolded(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
 {
-    const Frame &frame = *shape.frame;
+    const SharedMesh &frame = *shape.frame;
     vn_MeshPtr wholeMesh(VN_meshCopy(frame.mesh.get()));
     if (!wholeMesh)
         throw std::bad_alloc();
@@ -285,7 +286,7 @@ static vn_MeshPtr unfolded(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
         shape.normals.empty() ? groupNormals(frame, normalsOfPolygons) : Row<VN_Vector>();
     const Row<VN_Vector> &normals = shape.normals.empty() ? computed : shape.normals;
     eachCorner(*wholeMesh, frame, [&](VN_Node &corner, size_t index) {
-        corner.normal = normals[shape.areOfCorners ? index : size_t(frame.groupOf[index])];
+        corner.normal = normals[shape.hasCornerNormals ? index : size_t(frame.groupOf[index])];
     });
     VN_parallelFor(mesh.nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
@@ -309,7 +310,7 @@ void vn_meshMakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded)
 {
     const vn_MeshPtr wholeMesh = unfolded(*mesh, folded);
     wholeMesh->state = mesh->state;
-    wholeMesh->frameState = mesh->frameState;
+    wholeMesh->stateWithoutPoints = mesh->stateWithoutPoints;
     wholeMesh->waiting = mesh->waiting; // vn_meshNeedEdges still needs it
     std::swap(*wholeMesh, *mesh);
     wholeMesh->waiting = nullptr;
@@ -341,7 +342,7 @@ const VN_Vector *vn_foldedPoints(const VN_Mesh *mesh)
     return shapeOf(*mesh).points.data();
 }
 
-VN_Mesh *vn_foldedFrame(const VN_Mesh *mesh)
+VN_Mesh *vn_foldedSharedMesh(const VN_Mesh *mesh)
 {
     return vn_meshIsFolded(mesh) && shapeOf(*mesh).normals.empty() ? shapeOf(*mesh).frame->mesh.get()
                                                                    : nullptr;
@@ -362,7 +363,7 @@ vn_CornerNormals::vn_CornerNormals(const VN_Mesh *mesh)
     const vn_FoldedMesh &shape = shapeOf(*mesh);
     polygons = shape.frame->mesh->polygons;
     corners = shape.frame->mesh->corners;
-    groupOf = shape.areOfCorners ? nullptr : shape.frame->groupOf.data();
+    groupOf = shape.hasCornerNormals ? nullptr : shape.frame->groupOf.data();
     normals = shape.normals.data();
     if (shape.normals.empty()) {
         const auto row =

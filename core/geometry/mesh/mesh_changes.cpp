@@ -30,7 +30,7 @@ struct vn_MeshChanges {
 
     vn_Numbers tagged, marked; // of vn_meshTaggedVertices and vn_meshMarkedPolygons
     std::pair<uint64_t, uint64_t> taggedIn,
-        markedIn; // keeperNumber and vn_meshFrameState when these were made
+        markedIn; // keeperNumber and vn_meshStateWithoutPoints when these were made
 };
 
 // The records of all meshes. This map is never destroyed, since some meshes live until the process ends
@@ -38,7 +38,7 @@ static std::unordered_map<const VN_Mesh *, vn_MeshChanges> &allChanges =
     *new std::unordered_map<const VN_Mesh *, vn_MeshChanges>;
 static std::mutex allChangesLock;
 
-static thread_local uint64_t keeperNumber = 0; // number of the outermost vn_KeepMeshMarks that lives; 0: none
+static thread_local uint64_t keeperNumber = 0; // number of the outermost vn_MeshMarksStay that lives; 0: none
 
 void vn_meshForgetChanges(const VN_Mesh *mesh)
 {
@@ -69,14 +69,14 @@ static void makeUnique(std::vector<Item> &items)
 
 // ---- Marks
 
-vn_KeepMeshMarks::vn_KeepMeshMarks() : before(keeperNumber)
+vn_MeshMarksStay::vn_MeshMarksStay() : before(keeperNumber)
 {
     static std::atomic<uint64_t> last = 0;
     if (!before)
         keeperNumber = ++last;
 }
 
-vn_KeepMeshMarks::~vn_KeepMeshMarks()
+vn_MeshMarksStay::~vn_MeshMarksStay()
 {
     keeperNumber = before;
 }
@@ -102,16 +102,16 @@ static vn_Numbers numbersOf(int count, const Test &test)
 }
 
 // Returns whether the marks can't have changed since the last call. If polygons or edges were changed, they may have.
-static bool isKnownSince(std::pair<uint64_t, uint64_t> *lastState, VN_Mesh *mesh)
+static bool marksStayedSince(std::pair<uint64_t, uint64_t> *lastState, VN_Mesh *mesh)
 {
-    const std::pair now(keeperNumber, vn_meshFrameState(mesh));
+    const std::pair now(keeperNumber, vn_meshStateWithoutPoints(mesh));
     return std::exchange(*lastState, now) == now && keeperNumber;
 }
 
 vn_Numbers vn_meshTaggedVertices(VN_Mesh *mesh)
 {
     vn_MeshChanges &changes = changesOf(mesh);
-    if (!isKnownSince(&changes.taggedIn, mesh))
+    if (!marksStayedSince(&changes.taggedIn, mesh))
         changes.tagged = numbersOf(mesh->nbVertices,
                                    [=](int64_t i) { return mesh->vertices[i].flags & VN_VERTEX_TAGGED; });
     return changes.tagged;
@@ -121,7 +121,7 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 {
     constexpr int MARKS = VN_POLYGON_SELECTED | VN_POLYGON_HIGHLIGHTED;
     vn_MeshChanges &changes = changesOf(mesh);
-    if (!isKnownSince(&changes.markedIn, mesh))
+    if (!marksStayedSince(&changes.markedIn, mesh))
         changes.marked =
             numbersOf(mesh->nbPolygons, [=](int64_t i) { return mesh->polygons[i].flags & MARKS; });
     return changes.marked;
@@ -130,19 +130,19 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 // ---- Recording changes
 
 vn_KeepMeshState::vn_KeepMeshState(VN_Mesh *mesh)
-    : mesh(mesh), state(vn_meshState(mesh)), frameState(vn_meshFrameState(mesh))
+    : mesh(mesh), state(vn_meshState(mesh)), stateWithoutPoints(vn_meshStateWithoutPoints(mesh))
 {
 }
 
 vn_KeepMeshState::~vn_KeepMeshState()
 {
     mesh->state = state;
-    mesh->frameState = frameState;
+    mesh->stateWithoutPoints = stateWithoutPoints;
 }
 
 vn_OverrideMeshChange::vn_OverrideMeshChange(VN_Mesh *mesh)
     : isUpToDate(vn_meshIsUpToDate(mesh)), mesh(mesh), before(vn_meshState(mesh)),
-      frameBefore(vn_meshFrameState(mesh))
+      withoutPointsBefore(vn_meshStateWithoutPoints(mesh))
 {
 }
 
@@ -150,7 +150,7 @@ vn_OverrideMeshChange::~vn_OverrideMeshChange()
 {
     const bool haveNormals = mesh->normalsState != 0 && mesh->normalsState == vn_meshState(mesh);
     vn_meshChanged(mesh);
-    mesh->frameState = frameBefore;
+    mesh->stateWithoutPoints = withoutPointsBefore;
     if (haveNormals)
         mesh->normalsState = vn_meshState(mesh);
 
@@ -204,11 +204,12 @@ bool vn_meshIsUpToDate(VN_Mesh *mesh)
 void vn_meshNoteUpToDate(VN_Mesh *mesh)
 {
     // Corners of changed polygons keep their normals until VN_POLYGON_CHANGED is cleared.
-    if (!(mesh->flags & (VN_MESH_HOLDS_NORMALS | VN_MESH_CORNERS_WAIT)) && !vn_meshHasChangedPolygons(mesh))
+    if (!(mesh->flags & (VN_MESH_POSTPONES_NORMALS | VN_MESH_CORNERS_WAIT)) &&
+        !vn_meshHasChangedPolygons(mesh))
         changesOf(mesh).upToDate = vn_meshState(mesh);
 }
 
-void vn_meshCheckNormals(VN_Mesh *mesh)
+void vn_meshNoteIfUpToDate(VN_Mesh *mesh)
 {
     if (!vn_meshIsUpToDate(mesh) && vn_meshIsAsComputed(mesh))
         vn_meshNoteUpToDate(mesh);
@@ -306,7 +307,7 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
 
 // Extends the boxes by the moved points. A cell knows only the range of its vertex numbers, so it may also be extended
 // by a point that isn't in it.
-static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
+static void extendLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
 {
     VN_parallelFor(int64_t(changes->lines.size()), /*batchSize=*/8, [&](int64_t index, int64_t last) {
         for (; index < last; ++index)
@@ -339,7 +340,7 @@ std::span<const gl::Reach> vn_meshLineReaches(VN_Mesh *mesh)
         return changes.lines;
     if (vn_MeshChange change;
         !changes.lines.empty() && vn_meshChangedSince(mesh, changes.linesState, &change)) {
-        moveLineReaches(mesh, change.vertices, &changes);
+        extendLineReaches(mesh, change.vertices, &changes);
     } else {
         findLineReaches(mesh, &changes);
     }

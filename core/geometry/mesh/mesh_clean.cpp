@@ -542,7 +542,7 @@ static std::vector<vn_MarkedSide> unlinkMesh(VN_Mesh *mesh)
             return true;
         });
     }
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     return marked;
 }
 
@@ -645,7 +645,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
         vn_throwIfStopped();
         linkMesh(mesh, marked, hasShrunk);
         PolygonJoiner(mesh, cosine).join();
-        vn_meshUnlink(mesh);
+        vn_meshFreeLinks(mesh);
     }
     if (cosine < 1) {
         vn_throwIfStopped();

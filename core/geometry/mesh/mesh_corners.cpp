@@ -6,7 +6,7 @@ void VN_removeFaceted(VN_Mesh *mesh)
     if (!mesh)
         return;
 
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             mesh->polygons[i].nodes[k].normal = mesh->polygons[i].normal;
@@ -14,7 +14,7 @@ void VN_removeFaceted(VN_Mesh *mesh)
 
 void VN_meshInitVertexColors(VN_Mesh *mesh)
 {
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             mesh->polygons[i].nodes[k].color = VN_CORNER_GREY;

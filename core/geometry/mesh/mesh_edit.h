@@ -81,8 +81,8 @@ inline void vn_meshFreeFan(const VN_Mesh *mesh, VN_Vertex &vertex)
 void vn_meshDisposePolygons(VN_Mesh *mesh); // frees all polygons and their array
 
 // Like VN_vertexAllocate and VN_polygonAllocate, but without zeroing, for callers that fill in every record
-VN_Vertex *vn_vertexRoom(int count);
-VN_Polygon *vn_polygonRoom(int count);
+VN_Vertex *vn_vertexAllocateUnset(int count);
+VN_Polygon *vn_polygonAllocateUnset(int count);
 
 // Computes the unit normal, or 0 for a degenerate polygon. The polygon needn't be in the mesh yet
 VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon);
@@ -162,7 +162,7 @@ enum VN_PolygonRemoval : int32_t {
 };
 int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
 
-void vn_meshUnlink(VN_Mesh *mesh); // frees all edges and fans, so that VN_meshUpdate can be called
+void vn_meshFreeLinks(VN_Mesh *mesh); // frees all edges and fans, so that VN_meshUpdate can be called
 
 // Links the mesh anew after many corners were given other vertices. Edges keep the user's marks, and corners keep their
 // normals. The caller updates display lines and lists
@@ -239,7 +239,7 @@ VN_Vector vn_meshVertexNormal(const VN_Mesh *mesh, int number);
 
 // Returns a digest of those corner normals at the vertices from `first` to `last`, excluded, that differ from computed
 // ones; 0: there are none. The mesh must be linked
-uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last);
+uint64_t vn_givenNormalsDigest(const VN_Mesh *mesh, int first, int last);
 
 // Updates normals and hard edges of these polygons and around them, without searching the rest of the mesh
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
@@ -248,8 +248,9 @@ void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for polygons with VN_POLYGO
 // Sets the crease angle, in degrees, and takes from `flags` whether the mesh is faceted and keeps its corner normals
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
 
-void vn_meshNormalsChanged(VN_Mesh *mesh); // like vn_meshChanged, but keeps the state of polygon normals
-VN_Mesh *meshRead(FILE *file);             // a new mesh from a text block; if incomplete, what is there
+// Like vn_meshChanged, but keeps the state of polygon normals
+void vn_meshChangedExceptNormals(VN_Mesh *mesh);
+VN_Mesh *meshRead(FILE *file); // a new mesh from a text block; if incomplete, what is there
 void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // writes the polygons, as VN_meshDump does
 void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // writes the vertices
 // Like VN_orderMesh, but orients each connected part like most of its polygons, and corners keep their normals

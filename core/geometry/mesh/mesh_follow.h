@@ -8,7 +8,7 @@ struct VN_Mesh;
 // Functions behind core/geometry/mesh_changes.h, for the sources that update meshes
 
 // Updates normals and hard edges of many polygons and around them. `polygons` has 1 for each of them, by polygon
-void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons);
+void vn_meshUpdateAroundMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons);
 bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // whether a polygon has VN_POLYGON_CHANGED
 
 bool vn_meshIsAsComputed(VN_Mesh *mesh); // whether computing all normals and hard edges would change none

@@ -137,7 +137,7 @@ bool FansOnTrial::addCorner(int polygon, int a, int c, int b)
 
 // Returns whether a polygon can be linked: no other polygon runs along one of its edges in the same direction, and the
 // fans of its corners accept it. Linking it in part would take edges away from the other polygon.
-static bool hasRoom(const VN_Mesh *mesh, int number)
+static bool canLink(const VN_Mesh *mesh, int number)
 {
     const VN_Polygon &polygon = mesh->polygons[number];
     const VN_Node *nodes = polygon.nodes;
@@ -153,7 +153,7 @@ static bool hasRoom(const VN_Mesh *mesh, int number)
 
 bool vn_PolygonRewrite::link(int polygon)
 {
-    if (!hasRoom(mesh, polygon))
+    if (!canLink(mesh, polygon))
         return false;
     if (!vn_meshInsertIPolygon(mesh, polygon)) {
         meshRemoveIPolygon(mesh, polygon, VN_ONLY_UNLINK_POLYGON);

@@ -218,7 +218,7 @@ void vn_meshRelink(VN_Mesh *mesh)
                     flags & ~(borderAndMarks | VN_EDGE_HARD))
                     kept.push_back({i, k, uint16_t(flags & ~borderAndMarks)});
 
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     vn_meshLinkPolygons(mesh);
     for (const CornerFlags &edge : kept)
         if (const int number = mesh->polygons[edge.polygon].nodes[edge.corner].edge)

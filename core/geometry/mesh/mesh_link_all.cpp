@@ -328,7 +328,7 @@ void Linker::numberEdges()
 
 void Linker::giveUp()
 {
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon)
         for (int i = 0; i < polygon->nbNodes; ++i)
             polygon->nodes[i].edge = 0;

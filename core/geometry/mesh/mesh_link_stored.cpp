@@ -135,7 +135,7 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
     try {
         linkAndMark(&linked, stored);
     } catch (const std::bad_alloc &) {
-        vn_meshUnlink(&linked);
+        vn_meshFreeLinks(&linked);
         throw;
     }
     mesh->edges = linked.edges;
@@ -183,7 +183,7 @@ void vn_meshNeedLinks(const VN_Mesh *mesh)
     if (!mesh)
         return;
     vn_meshNeedEdges(mesh);
-    if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
+    if (!(mesh->flags & VN_MESH_POSTPONES_NORMALS))
         vn_meshNeedCornerNormals(mesh);
 }
 

@@ -37,7 +37,7 @@ void VN_meshFreeList(__VN_MeshListNode **list)
 {
     while (__VN_MeshListNode *node = *list) {
         *list = node->next;
-        VN_meshFreeList(&node->list1);
+        VN_meshFreeList(&node->vertexPolygons);
         VN_meshFreeList(&node->list2);
         free(node);
     }
@@ -262,7 +262,7 @@ void VN_meshGetSelPolInfo(__VN_MeshListNode **polygons, __VN_MeshListNode **vert
             if (!entry[size_t(vertex)])
                 entry[size_t(vertex)] = VN_meshAddList(vertices, &mesh->vertices[vertex]);
             if (entry[size_t(vertex)])
-                VN_meshAddList(&entry[size_t(vertex)]->list1, &polygon);
+                VN_meshAddList(&entry[size_t(vertex)]->vertexPolygons, &polygon);
         }
     }
 }

@@ -167,7 +167,7 @@ static Measures measuresOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
     return measures;
 }
 
-static void report(const Measures &measures, bool scale, float *volume, float *surface)
+static void storeMeasures(const Measures &measures, bool scale, float *volume, float *surface)
 {
     *volume = float(scale ? measures.volume / 6 : measures.volume);
     *surface = float(scale ? measures.surface / 2 : measures.surface);
@@ -176,7 +176,7 @@ static void report(const Measures &measures, bool scale, float *volume, float *s
 void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface)
 {
     const bool exists = polygon >= 0 && polygon < mesh->nbPolygons;
-    report(exists ? measuresOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
+    storeMeasures(exists ? measuresOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
 }
 
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)
@@ -187,7 +187,7 @@ void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)
         sum.volume += measures.volume;
         sum.surface += measures.surface;
     }
-    report(sum, /*scale=*/true, volume, surface);
+    storeMeasures(sum, /*scale=*/true, volume, surface);
 }
 
 // ---- Flatness

@@ -75,7 +75,7 @@ void VN_meshUpdateTagged(VN_Mesh *mesh)
                 numbers.push_back(int(i));
         }
     if (areMany)
-        vn_meshFollowMarked(mesh, changed);
+        vn_meshUpdateAroundMarked(mesh, changed);
     else
         updateAround(mesh, std::move(numbers), /*cornerNormals=*/true);
 }
@@ -100,7 +100,7 @@ static void moveMany(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span
             });
         }
     });
-    vn_meshFollowMarked(mesh, isTouched);
+    vn_meshUpdateAroundMarked(mesh, isTouched);
 }
 
 static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> positions,
@@ -123,7 +123,7 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices,
         return;
     vn_meshNeedLinks(mesh);
     vn_OverrideMeshChange recordedChange(mesh);
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     recordedChange.isEverywhere = vertices.size() > size_t(mesh->nbVertices) / 8 + 64;
     if (recordedChange.isEverywhere)
         moveMany(mesh, vertices, positions);
@@ -155,7 +155,7 @@ int VN_meshMoveVertex(VN_Mesh *mesh, int vertex, const VN_Vector *position)
 void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, int absolute,
                                       const float matrix[4][4])
 {
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     for (int i = 0; i < mesh->nbVertices; ++i) {
         VN_Vertex &vertex = mesh->vertices[i];
         if (!(vertex.flags & VN_VERTEX_TAGGED))

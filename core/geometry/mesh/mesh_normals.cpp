@@ -23,22 +23,22 @@ static constexpr int64_t batchSize = 8192;
 // While the mesh holds normals, sets the flag of those that are missing, and returns true
 static bool postponeNormals(VN_Mesh *mesh, uint16_t missing)
 {
-    if (!(mesh->flags & VN_MESH_HOLDS_NORMALS))
+    if (!(mesh->flags & VN_MESH_POSTPONES_NORMALS))
         return false;
     mesh->flags |= missing;
     vn_meshChanged(mesh);
     return true;
 }
 
-void vn_meshHoldNormals(VN_Mesh *mesh)
+void vn_meshPostponeNormals(VN_Mesh *mesh)
 {
-    mesh->flags |= VN_MESH_HOLDS_NORMALS;
+    mesh->flags |= VN_MESH_POSTPONES_NORMALS;
 }
 
-void vn_meshReleaseNormals(VN_Mesh *mesh)
+void vn_meshResumeNormals(VN_Mesh *mesh)
 {
     const uint16_t former = mesh->flags;
-    mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
+    mesh->flags &= uint16_t(~(VN_MESH_POSTPONES_NORMALS | VN_MESH_POLYGONS_WAIT));
     if (former & VN_MESH_POLYGONS_WAIT)
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
     if (!VN_standaloneRenderer)
@@ -104,7 +104,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
     if (polygon >= 0 && polygon < mesh->nbPolygons) {
         compute(polygon, polygon + 1);
         mesh->isPlain &= arePlain;
-        vn_meshNormalsChanged(mesh);
+        vn_meshChangedExceptNormals(mesh);
     } else if (polygon == VN_MESH_ALL && !postponeNormals(mesh, VN_MESH_POLYGONS_WAIT)) {
         VN_parallelFor(mesh->nbPolygons, batchSize, compute);
         mesh->isPlain = arePlain;
@@ -114,7 +114,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
 }
 
 // Finds points that were moved without a call of vn_meshChanged.
-static bool hasNewNormals(const VN_Mesh *mesh)
+static bool hasCorrectNormals(const VN_Mesh *mesh)
 {
     return std::all_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &polygon) {
         return length(polygon.normal - vn_polygonNormal(mesh, polygon)) < 1e-4f;
@@ -124,12 +124,12 @@ static bool hasNewNormals(const VN_Mesh *mesh)
 void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 {
     if (mesh->normalsState == vn_meshState(mesh)) {
-        VN_CHECK(hasNewNormals(mesh));
+        VN_CHECK(hasCorrectNormals(mesh));
         return;
     }
-    const uint64_t frame = vn_meshFrameState(mesh);
+    const uint64_t frame = vn_meshStateWithoutPoints(mesh);
     VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
-    mesh->frameState = frame;
+    mesh->stateWithoutPoints = frame;
 }
 
 // ---- Edges
@@ -156,7 +156,7 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
     if (!mesh->edges)
         return;
 
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     std::atomic<bool> haveChanged = false;
     const auto mark = [&](int64_t first, int64_t last) {
         bool hasChanged = false;
@@ -204,7 +204,7 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
 }
 
 // Uses a sum, which doesn't depend on the order, since fans may start at another entry after the mesh was linked anew.
-uint64_t vn_meshGivenNormals(const VN_Mesh *mesh, int first, int last)
+uint64_t vn_givenNormalsDigest(const VN_Mesh *mesh, int first, int last)
 {
     constexpr float rounding = 1e-2f; // the normals of polygons that nearly cancel each other out are inexact
     uint64_t sum = 0;
@@ -280,7 +280,7 @@ void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
         mesh->flags &= uint16_t(~VN_MESH_CORNERS_WAIT);
     else
         vn_meshNeedLinks(mesh);
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     if (vertex < 0)
         computeAllCorners(mesh, vertex == VN_MESH_MARKED);
     else if (vertex < mesh->nbVertices)
@@ -292,10 +292,10 @@ static void mark(std::vector<uint8_t> &marks, int number)
     std::atomic_ref(marks[size_t(number)]).store(1, std::memory_order_relaxed);
 }
 
-void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
+void vn_meshUpdateAroundMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
 {
     vn_meshNeedLinks(mesh);
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     mesh->flags |= VN_MESH_CREASED;
     std::vector<uint8_t> edges(size_t(mesh->nbEdges) + 1), vertices(size_t(mesh->nbVertices));
     std::atomic<bool> arePlain = true, haveChanged = false;
@@ -345,9 +345,9 @@ void vn_meshNeedCornerNormals(const VN_Mesh *constMesh)
     if (!(flags & VN_MESH_CORNERS_WAIT))
         return;
     if (flags & VN_MESH_POLYGONS_WAIT) { // called between two deformers
-        mesh->flags &= uint16_t(~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT));
+        mesh->flags &= uint16_t(~(VN_MESH_POSTPONES_NORMALS | VN_MESH_POLYGONS_WAIT));
         VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
-        vn_meshHoldNormals(mesh);
+        vn_meshPostponeNormals(mesh);
     }
     computeAllCorners(mesh, /*markedOnly=*/false);
     flags.fetch_and(uint16_t(~VN_MESH_CORNERS_WAIT), std::memory_order_release);

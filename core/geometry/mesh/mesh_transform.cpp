@@ -40,7 +40,7 @@ void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float norma
 
 // ---- Orientation
 
-static void turnFan(VN_Vertex &vertex)
+static void reverseFan(VN_Vertex &vertex)
 {
     const int count = vertex.nbNeighbors;
     if (!count)
@@ -54,7 +54,7 @@ static void turnFan(VN_Vertex &vertex)
     std::reverse(vertex.neighbors, vertex.neighbors + count);
 }
 
-static void turnPolygon(VN_Polygon &polygon)
+static void reversePolygon(VN_Polygon &polygon)
 {
     polygon.normal = -polygon.normal;
     for (int i = 0; i < polygon.nbNodes; ++i)
@@ -74,9 +74,9 @@ void vn_meshInverse(VN_Mesh *mesh)
     vn_meshNeedLinks(mesh);
     vn_meshChanged(mesh);
     for (int i = 0; i < mesh->nbVertices; ++i)
-        turnFan(mesh->vertices[i]);
+        reverseFan(mesh->vertices[i]);
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        turnPolygon(mesh->polygons[i]);
+        reversePolygon(mesh->polygons[i]);
     // The polygons on both sides stay the same, since the edges are reversed together with them.
     for (int e = 1; e <= mesh->nbEdges; ++e)
         std::swap(vn_meshEdge(mesh, e).vertex1, vn_meshEdge(mesh, e).vertex2);

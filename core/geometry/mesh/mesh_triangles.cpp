@@ -23,12 +23,12 @@
 static constexpr uint16_t splitMark = VN_EDGE_MARKED;
 static constexpr int64_t edgeBatch = 8192, vertexBatch = 4096, polygonBatch = 2048;
 
-static bool hasNoTexture(const __VN_Material *, const __VN_LclMap *)
+static bool assumeNoTexture(const __VN_Material *, const __VN_LclMap *)
 {
     return false;
 }
 
-constinit decltype(&hasNoTexture) vn_hasOwnTexture = hasNoTexture;
+constinit decltype(&assumeNoTexture) vn_hasOwnTexture = assumeNoTexture;
 
 class Materials
 {
@@ -389,7 +389,7 @@ static void makeTriangles(const TriangleMaker &maker, tn **triangles, int *count
 {
     const VN_Mesh *mesh = maker.mesh;
     const std::vector<size_t> start = vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
-        return size_t(vn_polygonNbTriangles(mesh->polygons[i]));
+        return size_t(vn_polygonMostTriangles(mesh->polygons[i]));
     });
     const size_t pieces = start.size() - 1;
     std::vector<size_t> made(pieces);
@@ -567,7 +567,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
 
     size_t room = 0;
     for (const int32_t polygon : polygons)
-        room += size_t(vn_polygonNbTriangles(mesh->polygons[polygon]));
+        room += size_t(vn_polygonMostTriangles(mesh->polygons[polygon]));
     triangles->resize(room);
     const TriangleMaker cutter = {mesh, materials, corners, made->data(), /*elem=*/-1, /*polygons=*/nullptr};
     VN_PolygonCutter cut;
@@ -629,7 +629,7 @@ static bool cutsAsBefore(const VN_Mesh *mesh, const std::vector<vn_CutPolygon> &
     return isSame;
 }
 
-static bool canFollow(VN_Mesh *mesh)
+static bool trianglesCanFollow(VN_Mesh *mesh)
 {
     return mesh->normalsState == vn_meshState(mesh) && !(mesh->flags & VN_MESH_FACETED);
 }
@@ -637,11 +637,11 @@ static bool canFollow(VN_Mesh *mesh)
 void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                            VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map)
 {
-    const uint64_t frame = vn_meshFrameState(mesh);
+    const uint64_t frame = vn_meshStateWithoutPoints(mesh);
     const std::unique_ptr<vn_MadeTriangles> before(std::exchange(mesh->made, nullptr));
     std::unique_ptr<vn_MadeTriangles> made(*vrt ? new vn_MadeTriangles{frame, {}, {}} : nullptr);
     const bool isDeformedAgain =
-        made && before && before->frameState == frame && before->looks && canFollow(mesh);
+        made && before && before->stateWithoutPoints == frame && before->looks && trianglesCanFollow(mesh);
 
     RenderArrays out = {nbVrt, vrt, nbTri, tri, nullptr, nullptr};
     if (isDeformedAgain && findChangeableCuts(mesh, &made->cuts)) {
@@ -657,8 +657,8 @@ void vn_meshRenewTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material 
 bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
 {
     const vn_MadeTriangles *made = mesh->made;
-    if (!made || made->frameState != vn_meshFrameState(mesh) || made->corners.size() != size_t(nbVrt) ||
-        !canFollow(mesh) || !cutsAsBefore(mesh, made->cuts))
+    if (!made || made->stateWithoutPoints != vn_meshStateWithoutPoints(mesh) ||
+        made->corners.size() != size_t(nbVrt) || !trianglesCanFollow(mesh) || !cutsAsBefore(mesh, made->cuts))
         return false;
 
     const bool normalsWait = made->haveVertexNormals && mesh->flags & VN_MESH_CORNERS_WAIT;

@@ -99,7 +99,7 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
         triangles = std::copy(batch.begin(), batch.end(), triangles);
 
     vn_throwIfStopped();
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     VN_meshUpdateNodes(mesh, VN_KEEP_CORNER_NORMALS);
     markEdges(mesh, former);
     return std::find(areAllCut.begin(), areAllCut.end(), 0) == areAllCut.end();

@@ -85,7 +85,7 @@ static bool closeLinearly(const Rows &rows)
         span = std::sqrt(span);
     std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
     const double range[] = {knots.back() - knots.front()};
-    span = uniformity == VN_KNOTS_UNIFORM ? 1.0 : std::max(span, vn_nurbsShortestLeg(range));
+    span = uniformity == VN_KNOTS_UNIFORM ? 1.0 : std::max(span, vn_nurbsLeastLegLength(range));
     knots.push_back(knots.back() + span);
     replaceKnots(dir, knots);
     dir.noPoints += added;
@@ -130,7 +130,7 @@ static std::vector<double> legsAround(const Rows &rows)
         for (int column = 0; column < columns; ++column)
             legs[row] += length(vn_cartesian(to[column]) - vn_cartesian(from[column])) / columns;
     }
-    const double shortest = vn_nurbsShortestLeg(legs);
+    const double shortest = vn_nurbsLeastLegLength(legs);
     for (double &leg : legs)
         leg = std::max(leg, shortest);
     return legs;

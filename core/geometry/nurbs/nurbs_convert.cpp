@@ -64,7 +64,7 @@ static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
     __VN_NurbsCrv *curve = curveOf(spline, points, /*order=*/4);
     if (curve) {
         curve->uniformity = VN_KNOTS_NON_UNIFORM;
-        vn_nurbsBezierKnots(&curve->dir, /*onCurve=*/0);
+        vn_nurbsMakeBezierKnots(&curve->dir, /*onCurve=*/0);
     }
     return curve;
 }
@@ -140,7 +140,7 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
 
 // --- NURBS curves to splines
 
-static VN_Spline *splineOf(VN_SplineType type, bool closed, int steps, int keys)
+static VN_Spline *newSpline(VN_SplineType type, bool closed, int steps, int keys)
 {
     VN_Spline *spline = VN_splineAllocate();
     if (!spline)
@@ -184,7 +184,7 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
     const int ends =
         !curve->dir.closed && (type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL) ? 1 : 0;
     const int count = curve->dir.noPoints;
-    VN_Spline *spline = splineOf(type, curve->dir.closed, curve->noStep, count + 2 * ends);
+    VN_Spline *spline = newSpline(type, curve->dir.closed, curve->noStep, count + 2 * ends);
     if (!spline)
         return nullptr;
 
@@ -235,7 +235,7 @@ static VN_Spline *bezierOf(const std::vector<Piece> &pieces, const __VN_NurbsCrv
     const int closed = curve.dir.closed, count = int(pieces.size());
     if (count < 1)
         return nullptr;
-    VN_Spline *spline = splineOf(VN_SPLINETYPE_BEZIER, closed, curve.noStep, count + !closed);
+    VN_Spline *spline = newSpline(VN_SPLINETYPE_BEZIER, closed, curve.noStep, count + !closed);
     if (!spline)
         return nullptr;
 
@@ -261,7 +261,7 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
 
     if (curve->dir.order == 2) {
         VN_Spline *spline =
-            splineOf(VN_SPLINETYPE_BEZIER, curve->dir.closed, /*steps=*/10, curve->dir.noPoints);
+            newSpline(VN_SPLINETYPE_BEZIER, curve->dir.closed, /*steps=*/10, curve->dir.noPoints);
         for (int i = 0; spline && i < spline->nbKey; ++i) {
             const VN_Vector position = toFloat(vn_cartesian(curve->points[i]));
             setKey(spline->keys[i], position, position, position);

@@ -22,7 +22,7 @@ static void replaceKnots(VN_NurbsDir &dir, double *knots, int count)
 // --- adding
 
 // Gives the last spans the lengths of the legs of the control polygon there.
-static void appendSpan(const __VN_NurbsCrv &curve, double *knots, int count)
+static void setLastKnots(const __VN_NurbsCrv &curve, double *knots, int count)
 {
     const VN_NurbsDir &dir = curve.dir;
     const int points = dir.noPoints, inner = points - 2; // inner: the last knot inside the range
@@ -58,7 +58,7 @@ static void followNewPoint(__VN_NurbsCrv *curve, int index, double u)
         knots[span + 1] = u;
         std::copy(dir.knots + span + 1, dir.knots + dir.noKnots, knots + span + 2);
         if (isLast)
-            appendSpan(*curve, knots, count);
+            setLastKnots(*curve, knots, count);
     }
     replaceKnots(dir, knots, count);
 }

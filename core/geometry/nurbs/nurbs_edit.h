@@ -15,7 +15,7 @@
 enum vn_ReversedSeam : bool { VN_KEEP_SEAM, VN_MOVE_SEAM };
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam = false);
 void vn_nurbsSrfReverse(VN_NurbsSrf *srf, bool inU, bool inV, int32_t *map, bool movesSeam = false);
-bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
+bool vn_nurbsSrfExchangeUV(VN_NurbsSrf *srf, int32_t *map);
 int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // after a reversal that keeps the seam
 
 // Like VN_nurbsCrvKnotInsert, but *u becomes the value of the inserted knot
@@ -36,11 +36,11 @@ void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
 
 // Makes knots for control points that are those of bezier segments. Point `onCurve`, and every third one after it, lie
 // on the curve; it is 0, or 1 in a closed direction
-void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve);
+void vn_nurbsMakeBezierKnots(VN_NurbsDir *dir, int onCurve);
 
 // Returns the length that legs of a control polygon have at least when knots are made from them, since knots mustn't
 // coincide: 0.01, but less if all legs are short
-double vn_nurbsShortestLeg(std::span<const double> legs);
+double vn_nurbsLeastLegLength(std::span<const double> legs);
 
 // Returns new knots without the one that belongs to a control point, row or column. In an open direction, a knot inside
 // the range is removed

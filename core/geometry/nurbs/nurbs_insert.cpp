@@ -9,7 +9,7 @@
 // at the rim of de Boor's triangle at this parameter: the left side, the last level computed, and the right side.
 
 // Snaps *u to an existing knot and limits *times. Returns false if no knot can be inserted
-static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, bool correct)
+static bool prepareInsertion(const VN_NurbsDir &dir, double *u, int *times, bool correct)
 {
     if (!vn_nurbsDirFilled(dir) || !(*u > dir.start - NURBS_SAME && *u < dir.end + NURBS_SAME))
         return false;
@@ -96,7 +96,7 @@ static void insertKnots(VN_NurbsDir &dir, double *knots, int span, double u, int
 bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct, int32_t *map)
 {
     VN_NurbsDir &dir = curve->dir;
-    if (!canInsert(dir, u, &times, correct))
+    if (!prepareInsertion(dir, u, &times, correct))
         return false;
 
     VN_NurbsPoint *points = VN_nurbsPointsAllocate(dir.noPoints + times);
@@ -129,7 +129,7 @@ bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, in
 {
     const bool inU = direction == VN_NURBS_U;
     VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
-    if (!canInsert(dir, u, &times, /*correct=*/true))
+    if (!prepareInsertion(dir, u, &times, /*correct=*/true))
         return false;
 
     const int lines = (inU ? srf->vDir : srf->uDir).noPoints;

@@ -28,11 +28,11 @@ static VN_NurbsDir &along(VN_NurbsSrf &srf)
     return srf.uDir;
 }
 
-static int rowsOf(const __VN_NurbsCrv &)
+static int countRows(const __VN_NurbsCrv &)
 {
     return 1;
 }
-static int rowsOf(const VN_NurbsSrf &srf)
+static int countRows(const VN_NurbsSrf &srf)
 {
     return srf.vDir.noPoints;
 }
@@ -101,7 +101,7 @@ template <class Shape>
 static bool canJoin(Shape *a, Shape *b)
 {
     return a && b && vn_nurbsKnotsUsable(along(*a)) && vn_nurbsKnotsUsable(along(*b)) && !along(*a).closed &&
-           !along(*b).closed && along(*a).order == along(*b).order && rowsOf(*a) == rowsOf(*b);
+           !along(*b).closed && along(*a).order == along(*b).order && countRows(*a) == countRows(*b);
 }
 
 // --- knots beyond the ends
@@ -132,7 +132,7 @@ template <class Shape>
 static void extend(Shape &shape, const std::vector<double> &spans, bool atStart)
 {
     VN_NurbsDir &dir = along(shape), to;
-    const int count = dir.noPoints, rows = rowsOf(shape), outside = int(spans.size());
+    const int count = dir.noPoints, rows = countRows(shape), outside = int(spans.size());
     if (!vn_nurbsDirCopy(dir, &to))
         return;
     for (int i = 0; i < outside; ++i)
@@ -207,7 +207,7 @@ template <class Shape>
 static Shape *join(Shape &a, Shape &b, const std::vector<double> &knots, const std::vector<double> &shares,
                    bool isBlended)
 {
-    const int countA = along(a).noPoints, countB = along(b).noPoints, rows = rowsOf(a);
+    const int countA = along(a).noPoints, countB = along(b).noPoints, rows = countRows(a);
     const int keptA = countA - isBlended, firstB = keptA + int(shares.size()) - isBlended;
     const int count = firstB + countB;
     Owned<Shape> result = emptyResult(a, b);
@@ -307,7 +307,7 @@ static Shape *blend(Shape *a, Shape *b, double first, double share, double last)
 template <class Shape>
 static void weighLike(Shape &first, Shape &second)
 {
-    const int countA = along(first).noPoints, countB = along(second).noPoints, rows = rowsOf(first);
+    const int countA = along(first).noPoints, countB = along(second).noPoints, rows = countRows(first);
     const auto factorOf = [&](int row) {
         return first.points[(row + 1) * countA - 1].w / second.points[row * countB].w;
     };
@@ -333,7 +333,7 @@ static Shape *joinMoved(Shape *a, Shape *b)
 
     // Clamping may have removed points, so they are counted again.
     const int countA = along(*first).noPoints, countB = along(*second).noPoints;
-    for (int row = 0; row < rowsOf(*first); ++row) {
+    for (int row = 0; row < countRows(*first); ++row) {
         VN_NurbsPoint *points = second->points + row * countB;
         const VN_Dvector offset =
             vn_cartesian(first->points[(row + 1) * countA - 1]) - vn_cartesian(points[0]);

@@ -13,7 +13,7 @@ const char *const VN_NURBS_ORDER_NAME[6] = {"LINEAR", "QUADRATIC", "CUBIC", "QUA
 
 // --- legs of the control polygon
 
-double vn_nurbsShortestLeg(std::span<const double> legs)
+double vn_nurbsLeastLegLength(std::span<const double> legs)
 {
     const double longest = legs.empty() ? 0 : *std::max_element(legs.begin(), legs.end());
     return longest > 0 ? std::min(0.01, longest / 10) : 0.01;
@@ -35,7 +35,7 @@ void vn_nurbsCrvFillDistancePoints(const __VN_NurbsCrv *curve, double *distances
     const int legs = curve->dir.noPoints - 1, count = legs + (closed ? 1 : 0);
     for (int i = 0; i < count; ++i)
         distances[i] = curveLeg(*curve, i, (i + 1) % curve->dir.noPoints);
-    const double shortest = vn_nurbsShortestLeg({distances, size_t(count)});
+    const double shortest = vn_nurbsLeastLegLength({distances, size_t(count)});
     for (int i = 0; i < count; ++i)
         distances[i] = std::max(distances[i], shortest);
     *total = std::accumulate(distances, distances + legs, 0.0);
@@ -85,7 +85,7 @@ static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
         leg /= lines;
 
     if (dir.closed) {
-        legs.back() = std::max(legs.back(), vn_nurbsShortestLeg(legs));
+        legs.back() = std::max(legs.back(), vn_nurbsLeastLegLength(legs));
         moveClosingLegFirst(legs);
     }
     return legs;
@@ -104,7 +104,7 @@ static bool renewKnots(VN_NurbsDir &dir)
 }
 
 // Makes the knots 0 1 2 3; in an open direction the ends repeat: 0 0 0 1 2 2 2
-void vn_nurbsUniformKnots(VN_NurbsDir &dir)
+void vn_nurbsMakeUniformKnots(VN_NurbsDir &dir)
 {
     if (!renewKnots(dir))
         return;
@@ -114,7 +114,7 @@ void vn_nurbsUniformKnots(VN_NurbsDir &dir)
 }
 
 // For order 3, each knot lies at the middle of a leg.
-static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &legs)
+static void makeQuadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &legs)
 {
     const int last = dir.noKnots - 1;
     double *knots = dir.knots;
@@ -135,7 +135,7 @@ static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &le
 
 // Each span gets the length of one leg. In an open direction, the first and the last span also get the legs at the
 // ends.
-static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
+static void makeKnotsFromLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
 {
     const int order = dir.order, count = dir.noKnots;
     double *knots = dir.knots;
@@ -156,13 +156,13 @@ static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
 }
 
 // True if no leg is at the middle of a span, or if the first span has more legs than the last one.
-bool vn_nurbsLegsHaveDirection(const VN_NurbsDir &dir)
+bool vn_nurbsKnotsDependOnStart(const VN_NurbsDir &dir)
 {
     return dir.closed ? dir.order != 3 && dir.order != 4
                       : dir.order > 4 || (dir.order == 4 && dir.noPoints == 4);
 }
 
-static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
+static void makeChordKnots(VN_NurbsDir &dir, std::vector<double> legs)
 {
     if (!renewKnots(dir))
         return;
@@ -175,9 +175,9 @@ static void chordKnots(VN_NurbsDir &dir, std::vector<double> legs)
     else if (dir.countsBack)
         std::rotate(legs.begin(), legs.begin() + vn_wrapped(4 - dir.order, dir.noPoints), legs.end());
     if (dir.order == 3)
-        quadraticKnots(dir, legs);
+        makeQuadraticKnots(dir, legs);
     else
-        knotsOfLegs(dir, legs);
+        makeKnotsFromLegs(dir, legs);
     if (mirrored)
         vn_nurbsMirrorKnots(dir);
     vn_nurbsDirSetRange(&dir);
@@ -211,12 +211,12 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
         if (areUsable)
             vn_nurbsDirSetRange(&dir);
         else
-            vn_nurbsUniformKnots(dir);
+            vn_nurbsMakeUniformKnots(dir);
         return;
     }
 
     if (curve->uniformity != VN_KNOTS_NON_UNIFORM || !areUsable)
-        chordKnots(dir, curveLegs(*curve));
+        makeChordKnots(dir, curveLegs(*curve));
     if (curve->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
         normaliseKnots(dir);
 }
@@ -251,11 +251,11 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
         VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
         const bool areUsable = vn_nurbsKnotsUsable(dir);
         if (srf->uniformity == VN_KNOTS_UNIFORM && !areUsable)
-            vn_nurbsUniformKnots(dir);
+            vn_nurbsMakeUniformKnots(dir);
         else if (srf->uniformity == VN_KNOTS_UNIFORM)
             vn_nurbsDirSetRange(&dir);
         else if (srf->uniformity != VN_KNOTS_NON_UNIFORM || !areUsable)
-            chordKnots(dir, surfaceLegs(*srf, inU));
+            makeChordKnots(dir, surfaceLegs(*srf, inU));
 
         if (srf->uniformity == VN_KNOTS_NON_UNIFORM && dir.knots)
             shift[inU ? 0 : 1] = normaliseKnots(dir);
@@ -265,7 +265,7 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
 
 // --- knots for bezier segments
 
-void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve)
+void vn_nurbsMakeBezierKnots(VN_NurbsDir *dir, int onCurve)
 {
     if (!renewKnots(*dir))
         return;

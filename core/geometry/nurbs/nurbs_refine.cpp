@@ -190,7 +190,8 @@ int vn_nurbsCrvChangeKnotsSeq(__VN_NurbsCrv *curve, int32_t noKnots, const doubl
 int vn_nurbsSrfChangeKnotsSeq(VN_NurbsSrf *srf, int32_t noKnots, const double *knots)
 {
     const VN_NurbsDir to = refined(srf->uDir, noKnots, knots);
-    return to.knots && vn_nurbsSrfRewrite(srf, VN_REWRITE_U, to) && vn_nurbsSrfSwap(srf, /*map=*/nullptr);
+    return to.knots && vn_nurbsSrfRewrite(srf, VN_REWRITE_U, to) &&
+           vn_nurbsSrfExchangeUV(srf, /*map=*/nullptr);
 }
 
 int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)

@@ -43,7 +43,7 @@ static void reverseKnots(VN_NurbsDir &dir, bool movesSeam)
 // that they stay the same when they are computed again.
 static void noteReversal(VN_NurbsDir &dir)
 {
-    if (vn_nurbsLegsHaveDirection(dir))
+    if (vn_nurbsKnotsDependOnStart(dir))
         dir.countsBack = !dir.countsBack;
 }
 
@@ -142,7 +142,7 @@ void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
 
 // --- exchanging U and V
 
-bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
+bool vn_nurbsSrfExchangeUV(VN_NurbsSrf *srf, int32_t *map)
 {
     VN_NurbsPoint *points = VN_nurbsPointsAllocate(srf->noPoints);
     if (!points)
@@ -179,5 +179,5 @@ bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
 
 int VN_nurbsSrfSwapUV(VN_NurbsSrf *srf)
 {
-    return vn_nurbsSrfSwap(srf, VN_gblIndex);
+    return vn_nurbsSrfExchangeUV(srf, VN_gblIndex);
 }

@@ -75,10 +75,10 @@ bool vn_nurbsKnotsUsable(const VN_NurbsDir &dir);
 void vn_nurbsDirSetRange(VN_NurbsDir *dir); // sets start and end from the knots
 
 // Makes the knots 0 1 2 3; in an open direction the ends repeat: 0 0 0 1 2 2 2. Without memory there are none
-void vn_nurbsUniformKnots(VN_NurbsDir &dir);
+void vn_nurbsMakeUniformKnots(VN_NurbsDir &dir);
 
 // Whether knots computed from lengths depend on the end from which they are computed
-bool vn_nurbsLegsHaveDirection(const VN_NurbsDir &dir);
+bool vn_nurbsKnotsDependOnStart(const VN_NurbsDir &dir);
 void vn_nurbsMirrorKnots(VN_NurbsDir &dir); // reverses the knots; the first and last value stay
 
 bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // also copies the knots; false without memory

@@ -77,7 +77,7 @@ static void setKnots(VN_NurbsSrf *srf, int direction, VN_SplineType type, int on
 {
     VN_NurbsDir &dir = direction == VN_NURBS_U ? srf->uDir : srf->vDir;
     if (type == VN_SPLINETYPE_BEZIER) {
-        vn_nurbsBezierKnots(&dir, onCurve);
+        vn_nurbsMakeBezierKnots(&dir, onCurve);
         srf->uniformity = VN_KNOTS_NON_UNIFORM;
     } else if (type == VN_SPLINETYPE_BSPLINE) {
         for (int i = 0; i < dir.noKnots; ++i)

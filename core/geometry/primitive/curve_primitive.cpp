@@ -51,7 +51,7 @@ static VN_Spline *openCurve(VN_SplineType type, const SpiralPoint &start, const 
     return keysAlong(type, before, step, steps + 3);
 }
 
-static bool isOpenCurve(VN_SplineType type, int steps)
+static bool canBeOpenCurve(VN_SplineType type, int steps)
 {
     return type != VN_SPLINETYPE_BEZIER && steps > 0 && steps <= MOST_KEYS - 3;
 }
@@ -89,7 +89,7 @@ VN_Spline *VN_splineSquare(float size)
 
 VN_Spline *VN_splineArc(VN_SplineType type, float radius, float start, float end, int steps)
 {
-    if (!isOpenCurve(type, steps))
+    if (!canBeOpenCurve(type, steps))
         return nullptr;
 
     const float sweep = end < start ? float(end - start + 2.0 * M_PI) : end - start;
@@ -102,7 +102,7 @@ VN_Spline *VN_splineArc(VN_SplineType type, float radius, float start, float end
 VN_Spline *VN_splineSpiral(VN_SplineType type, float startRadius, float endRadius, float start, float end,
                            float height, int steps)
 {
-    if (!isOpenCurve(type, steps))
+    if (!canBeOpenCurve(type, steps))
         return nullptr;
 
     const float step = (end - start) / steps;

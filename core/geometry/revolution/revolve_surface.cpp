@@ -39,7 +39,7 @@ VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, f
 
     int segments, keyStep;
     VN_splineNbSegmentStep(type, rows, isFull, &segments, &keyStep);
-    VN_Patch *patch = segments > 0 ? vn_patchOfRows(*curve.get(), type, rows, isFull, uSteps) : nullptr;
+    VN_Patch *patch = segments > 0 ? vn_patchForRows(*curve.get(), type, rows, isFull, uSteps) : nullptr;
     if (!patch)
         return nullptr;
 
@@ -51,7 +51,7 @@ VN_Patch *vn_revolveToPatch(VN_Spline *profile, VN_SplineType type, int steps, f
         widen(axis, step, wider);
         VN_matrixMultiply(wider, start, start);
     }
-    vn_moveRows(patch, *curve.get(), start, turn);
+    vn_placeRowsByStep(patch, *curve.get(), start, turn);
     return patch;
 }
 
@@ -81,7 +81,7 @@ VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, fl
     around.order = degree + 1;
     around.noPoints = isFull ? steps : steps + 1;
     around.closed = isFull;
-    VN_NurbsSrf *srf = vn_nurbsOfRows(*profile, around, uSteps);
+    VN_NurbsSrf *srf = vn_nurbsForRows(*profile, around, uSteps);
     if (!srf)
         return nullptr;
 
@@ -90,7 +90,7 @@ VN_NurbsSrf *vn_revolveToNurbs(__VN_NurbsCrv *profile, int steps, int degree, fl
     if (isFull && widened && degree > 1)
         widen(axis, step, start);
     axis.rotation(step, turn);
-    vn_moveRows(srf, *profile, start, turn);
-    vn_nurbsSrfSwap(srf, /*map=*/nullptr);
+    vn_placeRowsByStep(srf, *profile, start, turn);
+    vn_nurbsSrfExchangeUV(srf, /*map=*/nullptr);
     return srf;
 }

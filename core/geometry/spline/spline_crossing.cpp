@@ -160,7 +160,7 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
             segment = crossing.segment;
 
             const float t = crossing.t / end;
-            if (!(t >= 0.0001f && t <= 0.9999f) || !vn_splineSplit(spline, segment, t))
+            if (!(t >= 0.0001f && t <= 0.9999f) || !vn_splineSplitSegment(spline, segment, t))
                 continue;
             end = crossing.t;
             ++added[size_t(segment) + 1];

@@ -49,7 +49,7 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
 }
 
 // Returns the index of the last entry of the table, and makes the table if necessary; 0: there are no segments
-static int lastLength(VN_Spline *spline)
+static int lastLengthIndex(VN_Spline *spline)
 {
     if (!spline->lengths)
         VN_splineUpdateLength(spline, SAMPLES);
@@ -58,7 +58,7 @@ static int lastLength(VN_Spline *spline)
 
 float VN_splineLength(VN_Spline *spline)
 {
-    const int last = lastLength(spline);
+    const int last = lastLengthIndex(spline);
     return last > 0 ? spline->lengths[last] : 0.0f;
 }
 
@@ -72,7 +72,7 @@ static float intoCurve(const VN_Spline *spline, float parameter, float period)
 
 float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
 {
-    const int last = lastLength(spline);
+    const int last = lastLengthIndex(spline);
     const float *lengths = spline->lengths;
     const float curveLength = last > 0 ? lengths[last] : 0;
     const double near = vn_nearCurveEnd(curveLength);
@@ -107,7 +107,7 @@ static Sample sampleAt(const VN_Spline *spline, float u, int last)
 
 float VN_splineFactorToDistance(VN_Spline *spline, float u)
 {
-    const int last = lastLength(spline);
+    const int last = lastLengthIndex(spline);
     if (last < 1)
         return 0.0f;
 
@@ -131,7 +131,7 @@ static void setFirstXAxis(VN_Coordsys &frame)
 // The curve is touched only if it has no table of lengths, so that other models that bend along it keep their frames.
 int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
 {
-    const int last = lastLength(spline);
+    const int last = lastLengthIndex(spline);
     if (last < 1)
         return 0;
 
@@ -158,7 +158,7 @@ int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN
     if (!*frames && !vn_splineUpdateFrenet(spline, frames))
         return 0;
 
-    const int last = lastLength(spline);
+    const int last = lastLengthIndex(spline);
     if (last < 1)
         return 0;
 

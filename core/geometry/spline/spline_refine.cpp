@@ -8,7 +8,7 @@ static VN_Vector between(const VN_Vector &from, const VN_Vector &to, float t)
     return from + t * (to - from);
 }
 
-bool vn_splineSplit(VN_Spline *spline, int segment, float t)
+bool vn_splineSplitSegment(VN_Spline *spline, int segment, float t)
 {
     VN_Vector p[4];
     vn_splineSegmentPoints(spline, segment, p);
@@ -58,5 +58,5 @@ int splineRefinement(VN_Spline *spline, float u)
 
     const int segment = int(u);
     const float t = u - segment;
-    return t >= 0.0001f && t <= 0.9999f ? vn_splineSplit(spline, segment, t) : 0;
+    return t >= 0.0001f && t <= 0.9999f ? vn_splineSplitSegment(spline, segment, t) : 0;
 }

@@ -8,4 +8,4 @@ struct VN_Spline;
 int splineRefinement(VN_Spline *spline, float u);
 
 // The same for an existing segment and 0 < t < 1. The new key has the number segment + 1
-bool vn_splineSplit(VN_Spline *spline, int segment, float t);
+bool vn_splineSplitSegment(VN_Spline *spline, int segment, float t);

@@ -91,8 +91,8 @@ void Sweep::run()
     joinOppositeSide(right);
 }
 
-void vn_bandTriangles(const vn_Bands &bands, const vn_Bands::Polygon &polygon,
-                      std::vector<VN_Itriangle> *triangles)
+void vn_addBandTriangles(const vn_Bands &bands, const vn_Bands::Polygon &polygon,
+                         std::vector<VN_Itriangle> *triangles)
 {
     const size_t before = triangles->size();
     Sweep(&bands.corners[polygon.first], polygon.end - polygon.first, *triangles).run();

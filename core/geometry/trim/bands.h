@@ -47,5 +47,5 @@ struct vn_Bands {
 // Adds the triangles of a polygon, with the indexes of their corners. Its lower and upper side must lead from left to
 // right, and down where they are vertical. Other polygons, which result from loops that cross each other, are only
 // covered in part
-void vn_bandTriangles(const vn_Bands &bands, const vn_Bands::Polygon &polygon,
-                      std::vector<VN_Itriangle> *triangles);
+void vn_addBandTriangles(const vn_Bands &bands, const vn_Bands::Polygon &polygon,
+                         std::vector<VN_Itriangle> *triangles);

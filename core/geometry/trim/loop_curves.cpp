@@ -122,8 +122,8 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const ch
     return fitted;
 }
 
-__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style,
-                            const char *kind)
+__VN_NurbsCrv *vn_styledCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style,
+                              const char *kind)
 {
     if (style.order < 3 || getenv("VN_NO_HIGH_DEGREE_TRIM"))
         return vn_polyline(cornersOf(points, closed), closed);
@@ -152,8 +152,8 @@ static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dp
     return isWhole ? VN_nurbsCrvCopy(curve) : nullptr;
 }
 
-VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
-                             const std::vector<vn_CurveStyle> &styles)
+VN_NurbsCompCrv *vn_trimOfLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
+                               const std::vector<vn_CurveStyle> &styles)
 {
     auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
     const int count = int(loop.points.size());
@@ -197,7 +197,7 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
         const vn_CurveStyle style = styleOf(first);
         __VN_NurbsCrv *curve = closed ? nullptr : wholeCurve(srf, points, style, partOf(first));
         if (!curve)
-            curve = vn_trimCurve(points, closed, style);
+            curve = vn_styledCurve(points, closed, style);
         if (!curve) {
             VN_nurbsCompDispose(&composite);
             return nullptr;

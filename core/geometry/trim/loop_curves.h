@@ -22,8 +22,8 @@ constexpr vn_CurveStyle vn_linearStyle()
 
 // Returns a linear curve through the (u, v) points, or null without memory
 __VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed);
-__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style,
-                            const char *kind = "trim curve");
+__VN_NurbsCrv *vn_styledCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style,
+                              const char *kind = "trim curve");
 
 // Returns a smooth curve through the corners of a polyline and disposes of the latter. If the style is linear or no
 // curve fits, returns the polyline itself. `kind` names the curve in messages
@@ -31,8 +31,8 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const ch
 
 // Converts a loop in the unit square to a trim on the surface. Each stretch that comes from one part of a source
 // becomes a curve. If a stretch is a complete curve of an older trim, that curve is copied unchanged
-VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
-                             const std::vector<vn_CurveStyle> &styles);
+VN_NurbsCompCrv *vn_trimOfLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
+                               const std::vector<vn_CurveStyle> &styles);
 
 // Returns the (u, v) samples of the curves. parts: the number of the curve that leads from each point to the next
 enum vn_LastPoint : bool { VN_WITHOUT_LAST_POINT, VN_WITH_LAST_POINT }; // in a loop, it repeats the first

@@ -39,7 +39,7 @@ class Projector
     VN_DblPnt toSurface(VN_DblPnt point, double w) const;
     bool intersect(double param, std::vector<vn_SurfaceHit> *hits) const;
     int addLine(double param, const std::vector<vn_SurfaceHit> &surfaceHits);
-    int turn(const std::vector<double> &params) const;
+    int turnDirection(const std::vector<double> &params) const;
 
     double parameterDistance(double a, double b, const VN_NurbsDir &dir) const;
     bool areNear(const Hit &a, const Hit &b) const;
@@ -66,7 +66,7 @@ class Projector
     std::vector<Hit> hits;
     size_t mostLines = 0;
     bool closed = false;
-    // The `side` of hits where the image runs in the direction of the curve; result of turn()
+    // The `side` of hits where the image runs in the direction of the curve; result of turnDirection()
     int forwardSide = 1;
 };
 } // namespace
@@ -110,7 +110,7 @@ int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &surfaceHi
 
 // Returns 1 if the curve turns around the direction of projection by the right-hand rule; an open curve is closed by a
 // straight line. Returns -1 if it turns the other way or is straight, and 0 if it goes half around the centre
-int Projector::turn(const std::vector<double> &params) const
+int Projector::turnDirection(const std::vector<double> &params) const
 {
     std::vector<VN_Dvector> directions;
     VN_Dvector axis = direction, middle = {};
@@ -149,7 +149,7 @@ bool Projector::castLines()
     closed = curve.dir.closed || length(gap) < 1e-6 * vn_nurbsReach(curve.points, curve.dir.noPoints);
     if (closed)
         params.pop_back();
-    if (trim.surfaceOp == surfaceOpTrim && (forwardSide = turn(params)) == 0) {
+    if (trim.surfaceOp == surfaceOpTrim && (forwardSide = turnDirection(params)) == 0) {
         vn_printMessage(VN_SEVERITY_ERROR, "The curve goes half round the projection's centre.");
         return false;
     }

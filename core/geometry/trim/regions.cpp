@@ -89,8 +89,8 @@ class Arrangement
     void addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source,
                  const std::vector<int> &parts = {});
     void findPoints();
-    void bend();
-    void countSides();
+    void bendSegments();
+    void computeSides();
     WindingNumbers sidesOf(int edge) const;
     bool onBorder(const Edge &edge) const;
     std::array<int, NB_REGIONS> windingBelow(int edge, bool inY) const;
@@ -104,7 +104,7 @@ class Arrangement
 };
 } // namespace
 
-static int64_t crossing(const GridPoint &origin, const GridPoint &a, const GridPoint &b)
+static int64_t crossProduct(const GridPoint &origin, const GridPoint &a, const GridPoint &b)
 {
     return int64_t(a.x - origin.x) * (b.y - origin.y) - int64_t(a.y - origin.y) * (b.x - origin.x);
 }
@@ -204,10 +204,11 @@ void Arrangement::findPoints()
         cells.visit(a.from, a.to, [&](std::vector<int> &cell) {
             for (const int other : cell) {
                 const Segment &b = segments[other];
-                const double from = double(crossing(b.from, b.to, a.from)),
-                             to = double(crossing(b.from, b.to, a.to));
+                const double from = double(crossProduct(b.from, b.to, a.from)),
+                             to = double(crossProduct(b.from, b.to, a.to));
                 if (from * to < 0.0 &&
-                    double(crossing(a.from, a.to, b.from)) * double(crossing(a.from, a.to, b.to)) < 0.0) {
+                    double(crossProduct(a.from, a.to, b.from)) * double(crossProduct(a.from, a.to, b.to)) <
+                        0.0) {
                     const double fraction = from / (from - to);
                     gridPoints.push_back({int(std::lround(a.from.x + fraction * (a.to.x - a.from.x))),
                                           int(std::lround(a.from.y + fraction * (a.to.y - a.from.y)))});
@@ -221,7 +222,7 @@ void Arrangement::findPoints()
 }
 
 // Leads each segment through all grid points whose cell it crosses
-void Arrangement::bend()
+void Arrangement::bendSegments()
 {
     Cells cells(gridPoints.size());
     for (int i = 0; i < int(gridPoints.size()); ++i) {
@@ -243,7 +244,7 @@ void Arrangement::bend()
                 const GridPoint &p = gridPoints[i];
                 const bool beside = p.x < std::min(a.x, b.x) || p.x > std::max(a.x, b.x) ||
                                     p.y < std::min(a.y, b.y) || p.y > std::max(a.y, b.y);
-                if (!beside && 2 * std::abs(crossing(a, b, p)) <= std::abs(dx) + std::abs(dy))
+                if (!beside && 2 * std::abs(crossProduct(a, b, p)) <= std::abs(dx) + std::abs(dy))
                     stops.push_back({(p.x - a.x) * dx + (p.y - a.y) * dy, i});
             }
         });
@@ -272,7 +273,7 @@ void Arrangement::build()
         segments.push_back(
             {onGrid(CORNERS[i]), onGrid(CORNERS[(i + 1) % 4]), NO_REGION, VN_REGION_BORDER, -1});
     findPoints();
-    bend();
+    bendSegments();
 
     // Joins edges in the same place. The source is that of a kept loop, if there is one.
     std::sort(edges.begin(), edges.end(), [](const Edge &a, const Edge &b) {
@@ -289,7 +290,7 @@ void Arrangement::build()
             edges[kept++] = edge;
     }
     edges.resize(kept);
-    countSides();
+    computeSides();
 }
 
 // Returns the winding numbers just below the middle of the edge, or, with inY = false, to the left of it. They are
@@ -324,7 +325,7 @@ std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
     return around;
 }
 
-void Arrangement::countSides()
+void Arrangement::computeSides()
 {
     for (const bool inY : {false, true}) {
         bands[inY].resize(std::clamp<size_t>(edges.size() / 2, 1, 4096));

@@ -144,7 +144,7 @@ static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompC
     for (const Points &piece : pieces)
         if (piece.size() > 1)
             if (__VN_NurbsCrv *curve =
-                    vn_trimCurve(piece, isLoop && pieces.size() == 1, style, "projected curve"))
+                    vn_styledCurve(piece, isLoop && pieces.size() == 1, style, "projected curve"))
                 curves[count++] = curve;
     std::for_each_n(composite->curves, composite->count,
                     [](__VN_NurbsCrv *&old) { VN_nurbsCrvDispose(&old); });

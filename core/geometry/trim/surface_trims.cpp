@@ -96,7 +96,7 @@ static bool isSmooth(const __VN_NurbsCrv *curve)
 static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
                                 std::vector<vn_CurveStyle> styles)
 {
-    VN_NurbsCompCrv *trim = vn_trimLoop(srf, loop, styles);
+    VN_NurbsCompCrv *trim = vn_trimOfLoop(srf, loop, styles);
     constexpr double SMALL = 1e-6;
     if (!trim || std::none_of(trim->curves, trim->curves + trim->count, isSmooth) ||
         vn_crossedArea({vn_trimOutline(srf, *trim, /*source=*/0)}) < SMALL)
@@ -106,7 +106,7 @@ static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loo
     VN_nurbsCompDispose(&trim);
     for (vn_CurveStyle &style : styles)
         style = {2, style.steps};
-    return vn_trimLoop(srf, loop, styles);
+    return vn_trimOfLoop(srf, loop, styles);
 }
 
 bool vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,

@@ -77,7 +77,7 @@ static Samples samplesOf(const VN_NurbsDir &dir, int steps)
 // Rotates by 90 degrees, so that vertical lines become horizontal. The region stays on the left of its loops.
 enum QuarterTurn : bool { TURN_LEFT, TURN_RIGHT };
 
-static void quarterTurn(vn_Loops *loops, QuarterTurn turn)
+static void turnByQuarter(vn_Loops *loops, QuarterTurn turn)
 {
     for (VN_Dpoint2D &point : loops->points)
         point = turn == TURN_RIGHT ? VN_Dpoint2D{point.v, -point.u} : VN_Dpoint2D{-point.v, point.u};
@@ -92,7 +92,7 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
         return strips;
     }
 
-    quarterTurn(&loops, TURN_LEFT);
+    turnByQuarter(&loops, TURN_LEFT);
     const vn_Bands bands(loops, borders, {});
     for (const vn_Bands::Polygon &polygon : bands.polygons) {
         vn_Loops &strip = strips[polygon.band];
@@ -101,7 +101,7 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
         strip.ends.push_back(int(strip.points.size()));
     }
     for (vn_Loops &strip : strips)
-        quarterTurn(&strip, TURN_RIGHT);
+        turnByQuarter(&strip, TURN_RIGHT);
     return strips;
 }
 
@@ -163,7 +163,7 @@ static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, 
 
     const size_t before = out->corners.size();
     for (const vn_Bands::Polygon &polygon : bands.polygons)
-        vn_bandTriangles(bands, polygon, &out->corners);
+        vn_addBandTriangles(bands, polygon, &out->corners);
     for (size_t i = before; i < out->corners.size(); ++i) {
         VN_Itriangle &triangle = out->corners[i];
         triangle = {numbers[triangle.a], numbers[triangle.b], numbers[triangle.c]};
@@ -196,7 +196,7 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
         return triangles;
 
     vn_Loops loops = vn_trimLoops(*srf);
-    vn_addTurns(loops, &v.values, &u.values);
+    vn_addLinesAtTurns(loops, &v.values, &u.values);
     if (!hasRoom(u, v, loops))
         return triangles;
     vn_splitAtColumns(u.values, &loops);

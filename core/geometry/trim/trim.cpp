@@ -184,7 +184,7 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
             continue;
         // An image in one piece that doesn't start at the border is a loop.
         const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_toUnitSquare(*trim.srf, points[0]));
-        if (__VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(trim), "projected curve"))
+        if (__VN_NurbsCrv *curve = vn_styledCurve(points, closed, styleOf(trim), "projected curve"))
             composite->curves[composite->count++] = curve;
     }
     if (composite->count == 0)

@@ -143,7 +143,7 @@ static void findTurns(const VN_Dpoint2D *points, int count, std::vector<double> 
     }
 }
 
-void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns)
+void vn_addLinesAtTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns)
 {
     std::vector<double> newLines, newColumns;
     for (int i = 0; i < loops.count(); ++i)

@@ -16,7 +16,7 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf, std::vector<int> *trims = nullptr)
 
 // Adds the lines and columns that the loops need, so that each loop meets a line, and none turns back in u between two
 // lines.
-void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns);
+void vn_addLinesAtTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns);
 
 // Adds points to the loops where they cross the columns, since the surface bends there
 void vn_splitAtColumns(const std::vector<double> &columns, vn_Loops *loops);

@@ -34,12 +34,12 @@ static VN_Vector inFathersAxes(const __VN_Model *model, VN_Vector direction)
 }
 
 // roll: a turn about the model's X axis before. Only that angle contains it, since a formula may replace the angle.
-static bool turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0f)
+static bool setRotation(__VN_Model *model, const float rotation[4][4], float roll = 0.0f)
 {
     VN_Vector angles = VN_origin;
     VN_matrixExtractXyzRotation(rotation, &angles);
     angles.x = std::remainder(angles.x + roll, 2 * std::numbers::pi_v<float>);
-    VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(model, &angles, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     return true;
 }
 
@@ -54,7 +54,7 @@ static bool alignToNormal(__VN_Model *model, VN_Vector x, VN_Vector normal, floa
 
     VN_matrixYRotation(roll, rollMatrix);
     VN_matrixMultiply(rollMatrix, rotation, rotation);
-    return turn(model, rotation);
+    return setRotation(model, rotation);
 }
 
 int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal)
@@ -77,7 +77,9 @@ int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)
     tangent = inFathersAxes(model, tangent);
     const VN_Vector towards = inFathersAxes(model, up ? up->gtrs - model->gtrs : VN_yAxis);
     float rotation[4][4];
-    return VN_matrixAlignAxes(&tangent, &towards, rotation) ? turn(model, rotation, model->pathParam[0]) : 0;
+    return VN_matrixAlignAxes(&tangent, &towards, rotation)
+               ? setRotation(model, rotation, model->pathParam[0])
+               : 0;
 }
 
 // A triangle, made of a cardinal curve without tension: its sides are straight, but the constraint can bend them.

@@ -93,7 +93,7 @@ static bool isCompensated(int mode)
 }
 
 // Marks surfaces as moved if a curve below them moves, since they are built from these curves.
-static void selectWithSons(VN_ElemDict *dict)
+static void selectSurfacesOfCurves(VN_ElemDict *dict)
 {
     const VN_UpdList &list = dict->localUpdList;
     for (int i = 0; i < list.count; ++i) {
@@ -224,7 +224,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         pose.emplace().keepOnly(*valuesBeforeMove);
 
     const TemporaryValue editing(VN_cusInteractiveEdit, 1);
-    selectWithSons(dict);
+    selectSurfacesOfCurves(dict);
     VN_UpdList &list = dict->localUpdList;
     vn_updListSetCurrent(&list);
     const TemporaryValue updating(VN_glbAnim.constraintUpdating, 1);
@@ -248,14 +248,14 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
         if (!isMovedItself(elem->selected) || isUnmoved)
             vn_restNotePosition(node);
     }
-    vn_exprRecordShown(&list);
+    vn_exprNoteShown(&list);
 
     vn_rememberSurfaces(&list);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(dict);
 }
 
-void vn_updateAfterCommand()
+void vn_updateAfterPlacing()
 {
     if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0))
         return;

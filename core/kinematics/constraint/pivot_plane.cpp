@@ -85,7 +85,7 @@ static float frictionBetween(const __VN_Model *a, const __VN_Model *b)
 static void moveInPlane(__VN_Model *model, const vn_PlaneAxes &axes, VN_Vector offset)
 {
     const VN_Vector position = model->gtrs + axes.turned(offset);
-    VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetGlobalTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 }
 
 static void changePlane(VN_AnimPivotData *state, __VN_Model *plane)

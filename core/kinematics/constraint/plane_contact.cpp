@@ -94,7 +94,7 @@ static __VN_Model *liftedModel(__VN_Model *model, __VN_Model *touching, VN_Selec
     const bool alone = state == VN_SELECTED_NODE;
     if (state == VN_SELECTED_NOT || (alone && vn_modelIsEffector(part)))
         return model;
-    *mode = alone ? VN_SELECT_NODE : VN_SELECT_BRANCH;
+    *mode = alone ? VN_ONLY_NODE : VN_WHOLE_BRANCH;
     return part;
 }
 
@@ -112,7 +112,7 @@ int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float off
     if (!contact.model || restsThere(top - contact.position.y, model->gtrs, plane->gtrs))
         return 0;
 
-    VN_SelectMode children = VN_SELECT_BRANCH;
+    VN_SelectMode children = VN_WHOLE_BRANCH;
     __VN_Model *moved = mode < 0 ? model : liftedModel(model, contact.model, &children);
     const VN_Vector position = moved->gtrs + axes.turned({0, top - contact.position.y, 0});
     VN_modelSetGlobalTranslation(moved, &position, children, VN_POINTS_FOLLOW);

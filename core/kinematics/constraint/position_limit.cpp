@@ -76,7 +76,7 @@ void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int 
     }
 
     if (!goesByGoal) {
-        VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetGlobalTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         for (const vn_PositionLimit &each : std::span(limits, size_t(count)))
             vn_limitNoteResult(each.data, model->gtrs - centreOf(each));
     } else if (hasGoal || length(position - current) > 0.0f) {

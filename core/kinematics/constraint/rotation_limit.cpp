@@ -155,6 +155,6 @@ void vn_rotlimConstraint(__VN_Model *model, int mode)
 
     const __VN_GrafNode *node = vn_elementOf(model)->grafNode;
     const bool alone = VN_interactive && node && node->selected == VN_SELECTED_NODE;
-    VN_modelSetRotation(model, &rotation, alone ? VN_SELECT_NODE : VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(model, &rotation, alone ? VN_ONLY_NODE : VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     vn_limitNoteResult(limit, rotation);
 }

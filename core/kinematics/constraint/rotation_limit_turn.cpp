@@ -196,6 +196,6 @@ bool vn_rotlimTurn(__VN_Model *model, const float rotation[4][4])
             best = angles;
         }
     }
-    VN_modelSetRotation(model, &best, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(model, &best, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     return true;
 }

@@ -81,7 +81,7 @@ static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars 
     };
     __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;
     if (start && start->phyProps)
-        vn_eachBeside(start, [&](__VN_Model *model) {
+        vn_eachPartFrom(start, [&](__VN_Model *model) {
             if (model != start && vn_modelIsChainRoot(model))
                 return false;
             if (model->phyProps && model->type != VN_MODELTYPE_NULL)
@@ -163,13 +163,13 @@ class Wind
     // The force on a patch that faces the wind, and where it acts. 0: the wind misses the patch
     double pressOn(const vn_Body &body, const vn_Patch &patch, VN_Dvector *point) const
     {
-        *point = vn_pointOf(body, patch.centre);
+        *point = vn_bodyPointToWorld(body, patch.centre);
         if (!fan)
             return strength * patch.area;
 
         std::vector<VN_Dvector> blown;
         for (const VN_Dvector &corner : patch.corners)
-            blown.push_back(turn * (vn_pointOf(body, corner) - position));
+            blown.push_back(turn * (vn_bodyPointToWorld(body, corner) - position));
         const double limits[3][2] = {{0, reach}, {-halfWidth, halfWidth}, {-halfWidth, halfWidth}};
         for (int axis = 0; axis < 3; ++axis)
             for (const int side : {0, 1})
@@ -257,7 +257,7 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         const __VN_Model *end = model->type == VN_MODELTYPE_JOINT ? model->son : nullptr;
         const double along = end ? length(vn_pointToModel(model, end->gtrs)) : 0;
         const float share = entry->model->gscl.x > NO_SIZE ? std::min(entry->model->gscl.x, 1.0f) : 0;
-        const VN_Dvector held = vn_pointOf(body, {share * along, 0, 0});
+        const VN_Dvector held = vn_bodyPointToWorld(body, {share * along, 0, 0});
         const VN_Dvector offset = toDouble(entry->model->gtrs) - held;
         const VN_Dvector nailSpeed =
             entry->model->kineInfo ? toDouble(entry->model->kineInfo->v) : VN_Dvector{0, 0, 0};

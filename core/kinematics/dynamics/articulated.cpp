@@ -33,7 +33,7 @@ static VN_Dvector diagonalOf(const vn_Matrix3 &m)
     return {m.x.x, m.y.y, m.z.z};
 }
 
-void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
+void vn_chainSetFriction(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
 {
     // The friction must move a joint with everything attached to it, so their inertia is added up.
     for (vn_Body &body : chain.bodies)
@@ -62,7 +62,7 @@ void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
 //     load on its joint    force = transposed(C) dw + L a - push,  torque = [arm] force + B (dw' - dw)
 // The factors of dw' and a' in the last line are added to the inertia of the parent. Friction uses the speed at the end
 // of the step, so that it can never turn a joint back, however strong it is.
-void vn_chainArticulate(vn_Chain &chain, double step)
+void vn_chainPrepareStep(vn_Chain &chain, double step)
 {
     for (vn_Body &body : chain.bodies)
         resetInertia(body);
@@ -149,7 +149,7 @@ void vn_chainAccelerate(vn_Chain &chain, double step)
             parent->twist += torque;
     }
 
-    solve(chain, chain.held ? chain.heldBy : VN_Dvector{0, 0, 0});
+    solve(chain, chain.held ? chain.heldAcceleration : VN_Dvector{0, 0, 0});
     for (vn_Body &body : chain.bodies) {
         body.a = body.dv;
         body.dw = body.dturn;

@@ -25,7 +25,7 @@ struct vn_Body {
     vn_Matrix3 inertia = {};       // about `position`, in the body's axes
     VN_Dvector origin = {0, 0, 0}; // origin of its model relative to `position`, in the body's axes
     VN_Dvector offset = {0, 0, 0}; // position of its joint in the parent's axes
-    // Friction of its joint about the body's axes: torque per radian per second. vn_chainBrake sets it
+    // Friction of its joint about the body's axes: torque per radian per second. vn_chainSetFriction sets it
     VN_Dvector friction = {0, 0, 0};
 
     VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // input of a step, acting at `position`
@@ -43,7 +43,7 @@ struct vn_Body {
 };
 
 // Converts a point from the model's axes to the world
-inline VN_Dvector vn_pointOf(const vn_Body &body, VN_Dvector point)
+inline VN_Dvector vn_bodyPointToWorld(const vn_Body &body, VN_Dvector point)
 {
     return body.position + body.turn * (body.origin + point);
 }
@@ -57,23 +57,23 @@ struct vn_Chain {
     __VN_Model *model = nullptr;
     __VN_DynaChnVars *vars = nullptr;
     std::vector<vn_Body> bodies;
-    bool held = false;                    // the position of the first body is given by animation
-    VN_Dvector heldBy = {0, 0, 0};        // its acceleration in that case
-    bool locked[3] = {};                  // locked rotation axes of the first body
-    bool touches = false;                 // touches something in this step
-    bool rolls = false;                   // rolls on an obstacle that isn't a body, in this step
-    bool wasHeld = false, wasHit = false; // in this frame: it rested on an obstacle; it had an impact
-    bool wasFree = false;                 // in this frame: it touched nothing for some time
-    bool wasAmong = false;                // in this frame: touched several obstacles at once, one a body
-    vn_Matrix3 gives = {};                // change of velocity of the first body's place per force
+    bool held = false;                       // the position of the first body is given by animation
+    VN_Dvector heldAcceleration = {0, 0, 0}; // its acceleration in that case
+    bool locked[3] = {};                     // locked rotation axes of the first body
+    bool touches = false;                    // touches something in this step
+    bool rolls = false;                      // rolls on an obstacle that isn't a body, in this step
+    bool wasHeld = false, wasHit = false;    // in this frame: it rested on an obstacle; it had an impact
+    bool wasFree = false;                    // in this frame: it touched nothing for some time
+    bool wasAmong = false;                   // in this frame: touched several obstacles at once, one a body
+    vn_Matrix3 gives = {};                   // change of velocity of the first body's place per force
 };
 
 // Sets the friction of joints from the share of the speed that it takes away per second, for each axis, independent of
 // what is attached. The first body's joint only has friction if it is held
-void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares);
+void vn_chainSetFriction(vn_Chain &chain, const std::vector<VN_Dvector> &shares);
 
 // Prepares a step. Call it first after the rotations have changed
-void vn_chainArticulate(vn_Chain &chain, double step);
+void vn_chainPrepareStep(vn_Chain &chain, double step);
 
 // Computes new velocities from the forces and torques on the bodies; vn_chainMove then moves them
 void vn_chainAccelerate(vn_Chain &chain, double step);

@@ -95,7 +95,7 @@ bool vn_isMovedByChain(const __VN_Model *model);
 // Calls visit(model) for `start`, its later siblings, and all models below these, until it returns false. In a group,
 // the next body ends the walk, also if it is deeper in the hierarchy
 template <class Visit>
-void vn_eachBeside(__VN_Model *start, Visit visit)
+void vn_eachPartFrom(__VN_Model *start, Visit visit)
 {
     const bool inGroup = start && start->father && start->father->type != VN_MODELTYPE_JOINT;
     for (__VN_Model *top = start; top; top = top->brother)

@@ -58,7 +58,7 @@ static void hold(vn_Chain &chain, double duration)
     const VN_Dvector former = first.position;
     first.position = toDouble(first.model->gtrs);
     if (chain.vars->followTrans)
-        chain.heldBy = ((first.position - former) * (1 / duration) - first.v) * (1 / duration);
+        chain.heldAcceleration = ((first.position - former) * (1 / duration) - first.v) * (1 / duration);
     else
         first.v = {0, 0, 0};
 }
@@ -74,7 +74,7 @@ static void useCentreAsPosition(vn_Body &body)
     body.inertia = vn_matrixFrom<3>(body.model->chnVars->inertieCdm);
 }
 
-vn_Chain vn_chainBegin(__VN_Model *model, double duration)
+vn_Chain vn_chainFromModels(__VN_Model *model, double duration)
 {
     vn_Chain chain;
     chain.model = model;
@@ -108,7 +108,7 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
     for (vn_Body &body : chain.bodies)
         if (body.parent >= 0)
             body.position = chain.bodies[body.parent].position + chain.bodies[body.parent].turn * body.offset;
-    vn_chainBrake(chain, shares);
+    vn_chainSetFriction(chain, shares);
     return chain;
 }
 
@@ -158,7 +158,7 @@ static bool isSound(const vn_Chain &chain)
     return std::isfinite(float(sum)); // in single precision, as models store it
 }
 
-void vn_chainEnd(const vn_Chain &chain)
+void vn_chainToModels(const vn_Chain &chain)
 {
     // Extreme settings can lead to infinite speeds. The bodies then stay where they were in the last frame.
     if (!isSound(chain)) {
@@ -170,7 +170,7 @@ void vn_chainEnd(const vn_Chain &chain)
     const vn_Body &first = chain.bodies[0];
     if (!chain.held)
         placeModel(chain.model,
-                   chain.model->gtrs + toFloat(vn_pointOf(first, {0, 0, 0})) - first.model->gtrs);
+                   chain.model->gtrs + toFloat(vn_bodyPointToWorld(first, {0, 0, 0})) - first.model->gtrs);
 
     static constexpr bool free[3] = {};
     for (const vn_Body &body : chain.bodies) {

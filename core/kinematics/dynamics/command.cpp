@@ -158,7 +158,7 @@ void vn_simulateSaveKey()
 }
 
 // Asks once for all selected chains
-static bool mayLoseSimulations()
+static bool userAgreesToLoss()
 {
     int count = 0;
     vn_eachChain([&](const __VN_GrafNode *node, const __VN_Model *chain) {
@@ -171,7 +171,7 @@ static bool mayLoseSimulations()
 
 void vn_doOperationDynamics(int operation)
 {
-    if (operation >= VN_DYNA_CLEAR && !mayLoseSimulations())
+    if (operation >= VN_DYNA_CLEAR && !userAgreesToLoss())
         return;
     eachSelectedChain([=](__VN_Model *chain) {
         if (operation == VN_DYNA_SWITCH_OFF || operation == VN_DYNA_SWITCH_ON) {

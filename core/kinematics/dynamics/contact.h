@@ -49,7 +49,7 @@ void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact
 
 // Sets the contact's axes from its normal, which is given in the axes of the obstacle. More exact than the angles that
 // the functions below return.
-void vn_dynaFaceContact(VN_Vector out, VN_SurfOfContact *record);
+void vn_dynaSetContactNormal(VN_Vector out, VN_SurfOfContact *record);
 float vn_dynaContactPolygonArea(const VN_SurfOfContact *record);
 
 // ---- Spheres against simple shapes. Positions are in the axes of the simple shape

@@ -12,7 +12,7 @@
 template <class Visit>
 void vn_eachObstacle(const __VN_Model *body, Visit visit)
 {
-    const bool areKnown = body->jntVars->running;
+    const bool areKnown = body->jntVars->bodyNumber;
     for (__VN_DynaConstrInfo *entry = areKnown ? body->jntVars->nearObstacles : body->consList; entry;
          entry = areKnown ? entry->nextNear : entry->next)
         if (entry->type == VN_DYNCONS_OBSTACLE && entry->model)
@@ -52,8 +52,8 @@ inline VN_Vector vn_centreOfMass(const __VN_Model *body)
 
 inline int vn_contactKindOf(const __VN_DynaMatterInfo *matter, const __VN_Model *chain)
 {
-    return matter && matter->contactKind != VN_CONTACTKIND_CHAIN ? matter->contactKind
-                                                                 : chain->chnVars->contactKind;
+    return matter && matter->contactKind != VN_CONTACTKIND_AS_CHAIN ? matter->contactKind
+                                                                    : chain->chnVars->contactKind;
 }
 
 class vn_ContactAxes
@@ -88,7 +88,7 @@ class vn_ContactAxes
 // The simulated body that a model is part of, or null
 inline const __VN_Model *vn_carrierOf(const __VN_Model *model)
 {
-    while (model && !(model->jntVars && model->jntVars->running))
+    while (model && !(model->jntVars && model->jntVars->bodyNumber))
         model = model->father;
     return model;
 }

@@ -35,7 +35,7 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
     record->normal = record->obstacleAxis = direction;
     record->area = 0;
     record->depth = vn_depthInBox(centre, offset, box);
-    vn_dynaFaceContact(direction, record);
+    vn_dynaSetContactNormal(direction, record);
     return 1;
 }
 

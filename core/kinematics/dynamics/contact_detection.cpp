@@ -32,7 +32,7 @@ void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact
     record->nbPoints = count + 1;
 }
 
-void vn_dynaFaceContact(VN_Vector out, VN_SurfOfContact *record)
+void vn_dynaSetContactNormal(VN_Vector out, VN_SurfOfContact *record)
 {
     const float size = length(out);
     const VN_Vector normal = size > 0 ? out * (1 / size) : VN_yAxis;
@@ -83,7 +83,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
     record->normal = record->obstacleAxis = offset;
     record->area = 0;
     record->depth = depth;
-    vn_dynaFaceContact(-offset, record);
+    vn_dynaSetContactNormal(-offset, record);
     return 1;
 }
 
@@ -96,7 +96,7 @@ static int detectOne(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __V
     if (!matter)
         return 0;
 
-    const int kind = matter->contactKind == VN_CONTACTKIND_CHAIN ? chainContactKind : matter->contactKind;
+    const int kind = matter->contactKind == VN_CONTACTKIND_AS_CHAIN ? chainContactKind : matter->contactKind;
     const int touches =
         vn_dynaBoundingSphereTest(chain, shape, body, obstacle, kind == VN_CONTACTKIND_SPHERE, record);
     if (!touches || kind <= VN_CONTACTKIND_SPHERE)
@@ -134,7 +134,7 @@ int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model
         return true;
     };
     if (recurse)
-        vn_eachBeside(shape, detect);
+        vn_eachPartFrom(shape, detect);
     else
         detect(shape);
     return touches;

@@ -226,7 +226,7 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
     VN_Vector out = {};
     if (!findWayOut(own, other, &out, &record->depth) || !vn_placeBetween(other, own, matrix))
         return 0;
-    vn_dynaFaceContact(vn_directionToModel(obstacle, out), record);
+    vn_dynaSetContactNormal(vn_directionToModel(obstacle, out), record);
 
     vn_BoxMeeting &last = record->lastCut;
     if (last.part != part || !isSameMatrix(matrix, last.matrix)) {
@@ -325,14 +325,14 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     if (kind == VN_OBSTACLE_GEOMETRY && length(overlap.area) > 0) {
         float turn[4][4];
         VN_matrixTransposeInverse(own.matrix, turn);
-        vn_dynaFaceContact(vn_directionToModel(obstacle, vn_turnedBack<4>(turn, -overlap.area)), record);
+        vn_dynaSetContactNormal(vn_directionToModel(obstacle, vn_turnedBack<4>(turn, -overlap.area)), record);
     }
     for (VN_Vector &corner : overlap.corners)
         VN_vectorMultiplyMatrix(&corner, own.matrix, &corner, 1);
     if (kind == VN_OBSTACLE_BOX)
-        vn_dynaFaceContact(normalOnBox(overlap.corners, part, other, obstacle), record);
+        vn_dynaSetContactNormal(normalOnBox(overlap.corners, part, other, obstacle), record);
     if (kind == VN_OBSTACLE_SPHERE)
-        vn_dynaFaceContact(normalOnBall(vn_meanOf(overlap.corners), other), record);
+        vn_dynaSetContactNormal(normalOnBall(vn_meanOf(overlap.corners), other), record);
 
     const auto heightOf = [&](VN_Vector position) { // along the normal of the contact
         return vn_turned<4>(record->frame, vn_pointToModel(obstacle, position)).y;

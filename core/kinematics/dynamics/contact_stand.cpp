@@ -128,7 +128,7 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
 // Whether only an edge of the body has sunk in, such as the rim of a tilted skittle. The contact is then a narrow
 // strip, on which the body would stay balanced. How narrow it may be depends on the height of the centre of mass: the
 // belly of a skittle that lies touches with a strip, too.
-static bool isEdge(const Ground &ground, float depth, float height)
+static bool standsOnEdge(const Ground &ground, float depth, float height)
 {
     const VN_Vector first = ground.points[0];
     VN_Vector longest = {};
@@ -171,7 +171,7 @@ bool vn_dynaStandsOnSeveral(__VN_Model *chain, __VN_Model *body, const __VN_Dyna
         return false;
     const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
     const float height = dot(centre - ground.points[0], ground.normal);
-    if (isEdge(ground, entry->surfContact->depth, height))
+    if (standsOnEdge(ground, entry->surfContact->depth, height))
         return false;
 
     // The body is stable if there is support in all directions around the point where the line of its weight meets the

@@ -34,7 +34,7 @@ static bool differ(VN_Vector a, VN_Vector b)
 // If two bodies are in the same place, only one moves, since both would move in the same direction.
 static bool isTwin(const __VN_Model *body, const __VN_Model *partner)
 {
-    return partner && body->jntVars->running < partner->jntVars->running &&
+    return partner && body->jntVars->bodyNumber < partner->jntVars->bodyNumber &&
            length(body->gtrs - partner->gtrs) < 0.001f * body->radius;
 }
 
@@ -107,9 +107,9 @@ static void layFlat(vn_Body &body, const __VN_Model *chain)
         if (record.obstacleKind == VN_OBSTACLE_BOX && length(tilt) < nearlyParallel)
             return;
 
-        VN_Dvector lowest = vn_pointOf(body, toDouble(record.points[0]));
+        VN_Dvector lowest = vn_bodyPointToWorld(body, toDouble(record.points[0]));
         for (int i = 1; i < record.nbPoints; ++i) {
-            const VN_Dvector point = vn_pointOf(body, toDouble(record.points[i]));
+            const VN_Dvector point = vn_bodyPointToWorld(body, toDouble(record.points[i]));
             if (dot(point - lowest, normal) < 0)
                 lowest = point;
         }

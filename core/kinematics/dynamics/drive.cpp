@@ -77,7 +77,7 @@ static void keyPosition(__VN_Model *chain, float time)
               vn_speedInFather(chain, state.a), noneLocked);
 }
 
-// Bits of __VN_DynaChnVars::wasHeld
+// Bits of __VN_DynaChnVars::formerLocks
 enum { HELD_POSITION = 1, HELD_X = 2, HELD_Y = 4, HELD_Z = 8 };
 
 static int heldParts(const __VN_DynaChnVars &vars)
@@ -90,7 +90,7 @@ static int heldParts(const __VN_DynaChnVars &vars)
 // Locked parts get no keys, since they follow their animation.
 static void keyState(__VN_Model *chain, float time)
 {
-    const int held = chain->chnVars->wasHeld = heldParts(*chain->chnVars);
+    const int held = chain->chnVars->formerLocks = heldParts(*chain->chnVars);
     if (!(held & HELD_POSITION))
         keyPosition(chain, time);
     vn_eachBody(chain, [&](__VN_Model *body) {
@@ -146,8 +146,8 @@ static bool isAnimated(const __VN_Model *model)
 // Evaluates only the model and what it depends on, using the sorted list for it. The simulation itself doesn't advance.
 static void evaluateAt(int frame, float time)
 {
-    const TemporaryValue simulating(VN_glbAnim.simulating, 0), customLock(VN_glbAnim.customLock, 1),
-        current(VN_frameCurrent, frame);
+    const TemporaryValue simulating(VN_glbAnim.simulating, 0),
+        customEffectsOff(VN_glbAnim.customEffectsOff, 1), current(VN_frameCurrent, frame);
     VN_updListUpdate(&vn_currentDict()->localUpdList, time);
 }
 
@@ -216,7 +216,7 @@ static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, f
         if (chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL)
             continue;
 
-        if (vars->wasHeld & ~heldParts(*vars)) // a lock was released: sets a key where the body was held
+        if (vars->formerLocks & ~heldParts(*vars)) // a lock was released: sets a key where the body was held
             keyState(chain, time);
         due.push_back(chain);
     }

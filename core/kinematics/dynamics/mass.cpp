@@ -333,7 +333,7 @@ static MassProperties weighTogether(__VN_Model *first)
     std::vector<const __VN_Model *> parts;
     MassProperties total;
     auto &[mass, centre] = total.solid;
-    vn_eachBeside(first, [&](__VN_Model *model) {
+    vn_eachPartFrom(first, [&](__VN_Model *model) {
         if (model != first && vn_modelIsChainRoot(model))
             return false;
         if (!countsItself(model))

@@ -7,11 +7,11 @@
 #include "core/model/model.h"
 #include "core/system/question.h"
 
-// The first model with properties, in the order of vn_eachBeside; null: none
+// The first model with properties, in the order of vn_eachPartFrom; null: none
 static const __VN_Model *firstWithProperties(__VN_Model *start)
 {
     const __VN_Model *result = nullptr;
-    vn_eachBeside(start, [&](__VN_Model *model) {
+    vn_eachPartFrom(start, [&](__VN_Model *model) {
         if (model->chnVars || model->phyProps)
             result = model;
         return !result;

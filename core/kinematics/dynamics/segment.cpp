@@ -491,8 +491,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         const bool isStart = vn_fkeyType(first) == VN_KEY_RAW;
         const float value = isStart ? resetToStart(model, *curve) : 0;
         if (isStart) // frames after a run prefer its last pose
-            VN_invKinResetPrefAngle(model, VN_GROUPTYPE_X + curve->type - VN_FCV_MODEL_ROTATION_X,
-                                    model->vrot);
+            VN_invKinResetPrefAngle(model, VN_ONLY_X + curve->type - VN_FCV_MODEL_ROTATION_X, model->vrot);
         VN_fcurveRemoveRawKeys(curve);
         // A later key of the user would otherwise define the value from the first frame on. Displaced keys are restored
         // later.

@@ -91,7 +91,7 @@ static double reachOfBody(__VN_Model *body)
 {
     double reach = reachOf(body);
     __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;
-    vn_eachBeside(start, [&](__VN_Model *part) {
+    vn_eachPartFrom(start, [&](__VN_Model *part) {
         reach = std::max(reach, length(part->gtrs - body->gtrs) + reachOf(part));
         return true;
     });
@@ -125,13 +125,13 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
     : duration(duration)
 {
     for (__VN_Model *model : models)
-        chains.push_back(vn_chainBegin(model, duration));
+        chains.push_back(vn_chainFromModels(model, duration));
     for (vn_Chain &chain : chains)
         for (size_t i = 0; i < chain.bodies.size(); ++i) {
             bodies.push_back(vn_actedBody(chain, int(i)));
             starts.push_back(chain.bodies[i]);
             __VN_Model *model = chain.bodies[i].model;
-            model->jntVars->running = int32_t(bodies.size());
+            model->jntVars->bodyNumber = int32_t(bodies.size());
             reach.push_back(reachOfBody(model) + length(chain.bodies[i].origin));
             gravity = std::max(gravity, length(bodies.back().gravity));
         }
@@ -151,7 +151,7 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
 Frame::~Frame()
 {
     for (const vn_ActedBody &acted : bodies)
-        acted.body().model->jntVars->running = 0;
+        acted.body().model->jntVars->bodyNumber = 0;
     for (const PossibleContact &contact : contacts)
         contact.entry->partner = nullptr;
 }
@@ -201,7 +201,7 @@ void Frame::findPossibleContacts()
             const auto moving =
                 std::find_if(animated.begin(), animated.end(),
                              [=](const AnimatedObstacle &each) { return each.model == entry->model; });
-            const PossibleContact contact = {owner, carrier ? carrier->jntVars->running - 1 : -1,
+            const PossibleContact contact = {owner, carrier ? carrier->jntVars->bodyNumber - 1 : -1,
                                              moving == animated.end() ? -1 : int(moving - animated.begin()),
                                              entry};
             entry->partner = nullptr;
@@ -292,7 +292,7 @@ static void stepIsland(const Island &island, double share, double step)
     for (vn_ActedBody *acted : island.bodies)
         vn_gatherForces(*acted);
     for (vn_Chain *chain : island.chains) {
-        vn_chainArticulate(*chain, step);
+        vn_chainPrepareStep(*chain, step);
         if (island.touches)
             vn_addObstacleForces(*chain, step);
     }
@@ -303,7 +303,7 @@ static void stepIsland(const Island &island, double share, double step)
     for (vn_Chain *chain : island.chains) {
         vn_chainMove(*chain, step);
         if (island.touches)
-            vn_chainEnd(*chain);
+            vn_chainToModels(*chain);
     }
 }
 
@@ -416,7 +416,7 @@ void Frame::write()
 {
     calmBodies();
     for (const vn_Chain &chain : chains)
-        vn_chainEnd(chain);
+        vn_chainToModels(chain);
     for (const AnimatedObstacle &obstacle : animated)
         obstacle.placeAt(/*share=*/1);
 }

@@ -36,8 +36,8 @@ struct vn_ActedBody {
 };
 
 // Read a chain from the models and from their state after the last frame, and write it back
-vn_Chain vn_chainBegin(__VN_Model *model, double duration);
-void vn_chainEnd(const vn_Chain &chain);
+vn_Chain vn_chainFromModels(__VN_Model *model, double duration);
+void vn_chainToModels(const vn_Chain &chain);
 
 // Collects everything that acts on a body
 vn_ActedBody vn_actedBody(vn_Chain &chain, int index);

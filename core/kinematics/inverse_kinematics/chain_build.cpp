@@ -155,7 +155,7 @@ __VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Ve
         effector->trans = {std::fabs(length), 0, 0};
         vn_modelUpdateBranch(leaf->father, leaf);
     }
-    VN_invKinResetPrefAngle(leaf, VN_GROUPTYPE_ALL, leaf->vrot);
+    VN_invKinResetPrefAngle(leaf, VN_ALL_AXES, leaf->vrot);
 
     if (newRoot && constraint != VN_IKCNS_NONE)
         addConstrainingModel(newRoot, constraint);

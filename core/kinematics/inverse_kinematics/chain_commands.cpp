@@ -37,7 +37,7 @@ int VN_effectorSetRotationCns(__VN_Model *effector, int on)
     VN_Vector angles = {};
     if (!on) {
         turnsByItself = 0;
-        VN_modelSetRotation(effector, &angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(effector, &angles, VN_ONLY_NODE, VN_POINTS_FOLLOW);
         return 1;
     }
 
@@ -45,7 +45,7 @@ int VN_effectorSetRotationCns(__VN_Model *effector, int on)
     VN_matrixTranspose(effector->grot, rotation);
     VN_matrixMultiplySub3(effector->mrot, rotation, rotation);
     VN_matrixExtractXyzRotation(rotation, &angles);
-    VN_modelSetRotation(effector, &angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(effector, &angles, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     VN_matrixCopy(effector->grot, effector->mrot);
     VN_matrixExtractXyzRotation(effector->mrot, &effector->vrot);
     turnsByItself = 1;

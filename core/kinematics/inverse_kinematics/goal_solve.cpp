@@ -46,7 +46,7 @@ static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
     limb.origin = toDouble(first->gtrs);
     if (first->invKin) {
         limb.held = first->invKin->cnsType;
-        limb.holder = limb.fromWorld(vn_unscaledFrom(first, first->invKin->cnsPosition));
+        limb.planeGuide = limb.fromWorld(vn_unscaledFrom(first, first->invKin->cnsPosition));
     }
     limbPoseFromAngles(limb);
     return limb;
@@ -55,7 +55,7 @@ static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
 // ---- Iterating until the end is near enough
 
 // Puts all joints within their limits, and returns how many of them can't turn at all
-static size_t countLocked(Limb &limb)
+static size_t applyLimits(Limb &limb)
 {
     size_t locked = 0;
     for (LimbJoint &joint : limb.joints)
@@ -71,7 +71,7 @@ static void solveInPasses(Limb &limb, VN_Dvector goal, double nearEnough)
     const VN_Dvector target = limb.fromWorld(goal);
     double formerDistance = 0;
     for (int pass = 0; pass < mostPasses; ++pass) {
-        if (countLocked(limb) == limb.joints.size())
+        if (applyLimits(limb) == limb.joints.size())
             return;
         const double distance = length(target - limb.end);
         if (distance <= nearEnough || std::fabs(distance - formerDistance) <= 0.00001 ||
@@ -89,7 +89,7 @@ static void reach(Limb limb, VN_Dvector goal)
         solveInPasses(limb, goal, nearEnough);
 
     if (limited) {
-        countLocked(limb);
+        applyLimits(limb);
         limbApproachWithinLimits(limb, limb.fromWorld(goal), nearEnough);
     }
 }

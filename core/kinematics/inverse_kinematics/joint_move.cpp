@@ -53,7 +53,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
 static void preferPresentPose(__VN_Model *joint)
 {
     if (joint)
-        VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
+        VN_invKinResetPrefAngle(joint, VN_ALL_AXES, joint->vrot);
 }
 
 void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *offset, bool aim, bool isBranch)
@@ -92,11 +92,11 @@ void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *
 {
     const int mode = VN_glbManip.rotateMode;
     if (!absolute)
-        VN_modelAddRotation(view, model, angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelAddRotation(view, model, angles, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     else if (mode == VN_MANIP_GBL || mode == VN_MANIP_REF)
-        VN_modelRotationRefMatrixSet(view, model, angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelRotationRefMatrixSet(view, model, angles, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     else
-        VN_modelSetRotation(model, angles, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(model, angles, VN_ONLY_NODE, VN_POINTS_FOLLOW);
 
     if (model->role == VN_ALGO_CHAIN)
         preferPresentPose(model);

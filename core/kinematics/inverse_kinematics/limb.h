@@ -55,12 +55,12 @@ struct LimbJoint {
 
 struct Limb {
     std::span<LimbJoint> joints;
-    bool spatial;      // true: joints turn about three axes, false: they bend in a plane
-    LimbAxes above;    // axes of the first joint's parent, in the world
-    VN_Dvector origin; // position of the first joint in the world
-    VN_IKCnsType held; // what defines the plane in which the limb bends
-    VN_Dvector holder; // position of the up vector or preferred axis, in the limb's axes
-    VN_Dvector end;    // end of the last bone; set by limbPose
+    bool spatial;          // true: joints turn about three axes, false: they bend in a plane
+    LimbAxes above;        // axes of the first joint's parent, in the world
+    VN_Dvector origin;     // position of the first joint in the world
+    VN_IKCnsType held;     // what defines the plane in which the limb bends
+    VN_Dvector planeGuide; // position of the up vector or preferred axis, in the limb's axes
+    VN_Dvector end;        // end of the last bone; set by limbPose
 
     VN_Dvector fromWorld(VN_Dvector point) const { return above.in(point - origin); }
     VN_Dvector toWorld(VN_Dvector point) const { return origin + above.out(point); }

@@ -67,16 +67,16 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll = true
     const LimbAxes parentRoll = aboutParent ? limbTurn(roll, X) : LimbAxes();
     const VN_Dvector aim = parentRoll.in(goal);
 
-    const bool isFar =
-        std::max({std::fabs(limb.holder.x), std::fabs(limb.holder.y), std::fabs(limb.holder.z)}) >= SHORTEST;
+    const bool isFar = std::max({std::fabs(limb.planeGuide.x), std::fabs(limb.planeGuide.y),
+                                 std::fabs(limb.planeGuide.z)}) >= SHORTEST;
     VN_Dvector up = Z, bendAxis = Z;
     if (limb.held == VN_IKCNS_UP_VECTOR) {
-        up = limb.holder;
+        up = limb.planeGuide;
         // If the limb points straight away from the up vector, rounding errors would decide about the plane.
         if (const VN_Dvector square = cross(aim, up); length(square) > 0.001 * length(aim) * length(up))
             bendAxis = square;
     } else if (limb.held == VN_IKCNS_PREFERRED_AXIS && isFar) {
-        up = bendAxis = limb.holder;
+        up = bendAxis = limb.planeGuide;
     }
     storeUpVectors(limb, up, goal, rolled);
 

@@ -278,7 +278,7 @@ static void seedJitter(const Flight &flight)
 }
 
 // The transform of the particle model at a key, without its position at the first key.
-static void transformSince(const VN_Vector &start, const __VN_Model *model, float out[4][4])
+static void makeTransformSince(const VN_Vector &start, const __VN_Model *model, float out[4][4])
 {
     VN_matrixTranspose(model->gmat, out);
     for (int row = 0; row < 3; ++row)
@@ -397,7 +397,7 @@ static __VN_Model *makeModels(const Flight &flight)
         float motion[4][4];
         if (key == 0)
             start = setup.ParticleModel->gtrs;
-        transformSince(start, setup.ParticleModel, motion);
+        makeTransformSince(start, setup.ParticleModel, motion);
         for (size_t i = 0; i < particles.size(); ++i) {
             vn_throwIfStopped();
             float matrix[4][4], jitter[4][4];
@@ -488,7 +488,7 @@ static __VN_Model *makeMesh(const Flight &flight)
         float motion[4][4];
         if (key == 0)
             start = setup.ParticleModel->gtrs;
-        transformSince(start, setup.ParticleModel->latdep, motion);
+        makeTransformSince(start, setup.ParticleModel->latdep, motion);
         if (vn_particleMeshToPoint(meshOf(setup.ParticleModel), &shape) != 1 ||
             vn_particleDataSingleTransform(motion, &shape, &shape) != 1)
             break;

@@ -230,7 +230,7 @@ void vn_particleJitterTranslateMatrix(const VN_Vector &amplitude, float out[4][4
 }
 
 // Turns in the plane of two axes, by a random part of a whole turn times the amplitude
-static void turn(float amplitude, int first, int second, float matrix[4][4])
+static void turnRandomly(float amplitude, int first, int second, float matrix[4][4])
 {
     const auto angle = float(6.283 * draw() * amplitude);
     const auto c = float(cos(double(angle))), s = float(sin(double(angle)));
@@ -246,9 +246,9 @@ static void turn(float amplitude, int first, int second, float matrix[4][4])
 void vn_particleJitterRotateMatrix(const VN_Vector &amplitude, float out[4][4])
 {
     VN_matrixCopy(VN_identite, out);
-    turn(amplitude.z, /*first=*/0, /*second=*/1, out);
-    turn(amplitude.y, /*first=*/0, /*second=*/2, out);
-    turn(amplitude.x, /*first=*/1, /*second=*/2, out);
+    turnRandomly(amplitude.z, /*first=*/0, /*second=*/1, out);
+    turnRandomly(amplitude.y, /*first=*/0, /*second=*/2, out);
+    turnRandomly(amplitude.x, /*first=*/1, /*second=*/2, out);
 }
 
 // --- points through a matrix

@@ -54,7 +54,7 @@ static void select(VN_GrafType type)
     if (!vn_cameraNode(camera, type))
         show(VN_SHOW_HIDDEN);
     if (__VN_GrafNode *node = vn_cameraNode(camera, type))
-        VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+        VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
 }
 
 void VN_selectCamera()

@@ -9,7 +9,7 @@
 
 // A model without an element has the index -1, which no list contains.
 
-bool vn_lightHolds(const light *lig, const __VN_Model *model)
+bool vn_lightHasListed(const light *lig, const __VN_Model *model)
 {
     return model->elem >= 0 && model->elem < lig->selectiveCount && lig->selectiveList[model->elem];
 }
@@ -31,11 +31,11 @@ static void setListed(light *lig, const __VN_Model *model, bool isListed)
     lig->selectiveList[index] = isListed;
 }
 
-bool vn_lightChooseModel(light *lig, __VN_Model *model, bool isListed)
+bool vn_lightSetListed(light *lig, __VN_Model *model, bool isListed)
 {
     if (!lig->selective)
         return false;
-    if (isListed && vn_lightHolds(lig, model)) // a second relation would be too many
+    if (isListed && vn_lightHasListed(lig, model)) // a second relation would be too many
         return true;
 
     setListed(lig, model, isListed);

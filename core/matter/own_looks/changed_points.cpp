@@ -73,7 +73,7 @@ static bool sharesTextures(const __VN_Material *material)
 }
 
 // Turns the box of a picture with the points. False: the box would be skewed, or a round picture stretched or moved
-static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vector *rotation)
+static bool findBoxRotation(const __VN_LclMap &picture, const float back[4][4], VN_Vector *rotation)
 {
     float former[4][4], turn[4][4], axes[4][4], size[3];
     VN_matrixXyzRotation(&picture.rot, former);
@@ -161,7 +161,7 @@ class PictureMove
     bool isStuck(const __VN_LclMap *picture) const
     {
         VN_Vector rotation;
-        return isProjected(picture) && (bends || !turnBox(*picture, back, &rotation));
+        return isProjected(picture) && (bends || !findBoxRotation(*picture, back, &rotation));
     }
     bool isAnyStuck(const Pictures &pictures) const
     {
@@ -195,7 +195,7 @@ class PictureMove
         TexturePosition position = looks::positionOf(picture);
         if (!isProjected(picture))
             return position;
-        const bool follows = !bends && turnBox(*picture, back, &position.rotation);
+        const bool follows = !bends && findBoxRotation(*picture, back, &position.rotation);
         if (!follows && byCorners) {
             isAnyUnadapted |= changesByCorners(picture);
             return {VN_T2D_UV, picture->rot, {}, {}};
@@ -241,7 +241,7 @@ class PictureMove
         return lookOwner == model && !sonsInherit(model, kind);
     }
     // The sons of a master show the look of its instance, too. They can't get another one there
-    void tellOfSons(LookKind kind)
+    void noteUnadaptedSons(LookKind kind)
     {
         isAnyUnadapted |= model->role == VN_ALGO_INSTANCE && sonsInherit(source, kind);
     }
@@ -297,7 +297,7 @@ class PictureMove
             __VN_Material *const material = materials[i];
             if (positions[i] == texturePositionsOf(material))
                 continue;
-            tellOfSons(MATERIALS);
+            noteUnadaptedSons(MATERIALS);
             bool isOthers = !isOnlyMine(lookOwner, MATERIALS) || sharesTextures(material);
             const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
             const auto known =
@@ -363,7 +363,7 @@ class PictureMove
         }
         if (!changes && !hasLost(lookOwner, PICTURES))
             return;
-        tellOfSons(PICTURES);
+        noteUnadaptedSons(PICTURES);
         if (isShared) {
             leaveToSons(lookOwner, PICTURES);
             useCopies(model, lookOwner, PICTURES, VN_WITH_ANIMATION);
@@ -382,7 +382,7 @@ class PictureMove
         const TexturePosition position = positionOf(lookOwner->txt3D);
         if (position == looks::positionOf(lookOwner->txt3D) && !hasLost(lookOwner, SOLID))
             return;
-        tellOfSons(SOLID);
+        noteUnadaptedSons(SOLID);
         if (!isOnlyMine(lookOwner, SOLID) || nbUsers(lookOwner->txt3D) > 1) {
             leaveToSons(lookOwner, SOLID);
             useCopies(model, lookOwner, SOLID, VN_WITH_ANIMATION);

@@ -32,19 +32,19 @@ std::vector<vn_Look> vn_looksOf(__VN_Model *model)
 static __VN_Texture3D *solidOf(const vn_Look &look)
 {
     __VN_Texture3D *own = look.material ? look.material->texture3D : nullptr;
-    return own ? own : look.filled ? look.filled->txt3D : nullptr;
+    return own ? own : look.solidOwner ? look.solidOwner->txt3D : nullptr;
 }
 
 // Looks with a solid texture are equal only on the same model, since the texture fills the space of each model.
 bool vn_Look::operator==(const vn_Look &other) const
 {
-    return material == other.material && painted == other.painted && filled == other.filled &&
-           (shown == other.shown || !solidOf(*this));
+    return material == other.material && pictureOwner == other.pictureOwner &&
+           solidOwner == other.solidOwner && (shown == other.shown || !solidOf(*this));
 }
 
 static Pictures picturesOf(const vn_Look &look)
 {
-    return chainOf(look.material ? look.material->texture2D : nullptr) + picturesOf(look.painted);
+    return chainOf(look.material ? look.material->texture2D : nullptr) + picturesOf(look.pictureOwner);
 }
 
 void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *shown)
@@ -65,10 +65,10 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
 // Adds the textures that lay over all materials of a part to this material.
 static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *made)
 {
-    for (__VN_LclMap *globalPicture : picturesOf(look.painted))
+    for (__VN_LclMap *globalPicture : picturesOf(look.pictureOwner))
         vn_materialAddTexture(material, vn_textureCopyInScene(globalPicture, made, VN_WITH_ANIMATION));
-    if (look.filled && !material->texture3D)
-        vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, VN_WITH_ANIMATION));
+    if (look.solidOwner && !material->texture3D)
+        vn_texture3Dlassociate(material, vn_textureCopyInScene(look.solidOwner->txt3D, VN_WITH_ANIMATION));
 }
 
 // Keeps a solid texture in its place in the world. False: it can't follow
@@ -116,12 +116,12 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
     if (isAnyUnadapted)
         warnOfUnadaptedTextures();
     for (const LookKind kind : {PICTURES, SOLID})
-        if (const __VN_Model *lookOwner = kind == PICTURES ? looks[0].painted : looks[0].filled;
+        if (const __VN_Model *lookOwner = kind == PICTURES ? looks[0].pictureOwner : looks[0].solidOwner;
             lookOwner && !byCorners)
             useCopies(made, lookOwner, kind, extent);
 }
 
-void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)
+void vn_fitPicturesToPiece(__VN_Model *piece, bool alongV, float first, float last)
 {
     Pictures pictures = picturesOf(piece);
     for (const __VN_Material *material : materialsOf(piece))

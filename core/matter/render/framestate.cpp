@@ -72,7 +72,7 @@ vn_PictureArea vn_areaAround(int margin)
 
 vn_PictureArea vn_sampledArea()
 {
-    const auto [number, count, step, column, row, around, divided] = VN_database.moment;
+    const auto [number, count, step, column, row, around, pixelParts] = VN_database.moment;
     const vn_PictureArea area = vn_areaAround(around);
     if (step == 1)
         return area;

@@ -23,8 +23,8 @@ struct vn_TriangleRun;
 struct vn_Moment {
     int32_t number = 0, count = 1;
     int32_t step = 1, column = 0, row = 0;
-    int32_t around = 0;  // margin in pixels that is sampled beyond the borders of a part of the picture
-    int32_t divided = 1; // with adaptive sampling: parts of a pixel's side; samples lie on their corners
+    int32_t around = 0;     // margin in pixels that is sampled beyond the borders of a part of the picture
+    int32_t pixelParts = 1; // with adaptive sampling: parts of a pixel's side; samples lie on their corners
 };
 
 // The frame being rendered. VN_initialize fills it once a render, VN_update once a frame. The record doesn't change

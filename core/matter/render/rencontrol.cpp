@@ -148,13 +148,13 @@ static int16_t rounded(float value)
     return int16_t(std::clamp(value + 0.5f, -32768.0f, 32767.0f));
 }
 
-static int atLeast(int least, int value, int16_t *field)
+static int setAtLeast(int least, int value, int16_t *field)
 {
     *field = int16_t(std::clamp(value, least, INT16_MAX));
     return ACCEPTED;
 }
 
-static int notNegative(float value, float *field)
+static int setNotNegative(float value, float *field)
 {
     *field = std::max(0.0f, value);
     return ACCEPTED;
@@ -217,7 +217,7 @@ int VN_validRenControlSampling(VN_RenControl *control, int sampling)
 
 int VN_validRenControlXRes(VN_RenControl *control, int width)
 {
-    atLeast(1, width, &control->xres);
+    setAtLeast(1, width, &control->xres);
     return updateHeight(control);
 }
 
@@ -226,7 +226,7 @@ int VN_validRenControlYRes(VN_RenControl *control, int height)
     if (control->resautoy && !VN_procData->camera)
         return REFUSED;
 
-    atLeast(1, height, &control->yres);
+    setAtLeast(1, height, &control->yres);
     return updateHeight(control);
 }
 
@@ -259,17 +259,17 @@ int VN_validRenControlFirstField(VN_RenControl *control, int field)
 
 int VN_validRenControlTPLeaf(VN_RenControl *control, int count)
 {
-    return atLeast(1, count, &control->tpleaf);
+    return setAtLeast(1, count, &control->tpleaf);
 }
 
 int VN_validRenControlMaxTD(VN_RenControl *control, int depth)
 {
-    return atLeast(1, depth, &control->maxtd);
+    return setAtLeast(1, depth, &control->maxtd);
 }
 
 int VN_validRenControlRTDepth(VN_RenControl *control, int depth)
 {
-    return atLeast(1, depth, &control->rtdepth);
+    return setAtLeast(1, depth, &control->rtdepth);
 }
 
 int VN_validRenControlRawMinMove(VN_RenControl *control, float pixels)
@@ -295,15 +295,15 @@ int VN_validRenControlSfoRes(VN_RenControl *control, int horizontal)
 
 int VN_validRenControlPosColor(float *component, float value)
 {
-    return notNegative(value, component);
+    return setNotNegative(value, component);
 }
 
 int VN_validRenControlMRShutterSpeed(VN_MentalRay *tracer, float speed)
 {
-    return notNegative(speed, &tracer->mrshtspd);
+    return setNotNegative(speed, &tracer->mrshtspd);
 }
 
 int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width)
 {
-    return notNegative(size, width ? &tracer->mrfiltw : &tracer->mrfilth);
+    return setNotNegative(size, width ? &tracer->mrfiltw : &tracer->mrfilth);
 }

@@ -127,7 +127,7 @@ static const bool isTextureKnown = [] {
     return true;
 }();
 
-void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles)
+void vn_orientTriangles(const __VN_Model *model, std::span<tn> triangles)
 {
     if (vn_isShownMirrored(model) == !VN_rightHand)
         return;
@@ -167,7 +167,7 @@ static void addTextures(vn_Digest *digest, const __VN_LclMap *texture, int count
 
 static uint16_t lookFlags(const VN_Mesh *mesh)
 {
-    return mesh->flags & ~(VN_MESH_HOLDS_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT);
+    return mesh->flags & ~(VN_MESH_POSTPONES_NORMALS | VN_MESH_POLYGONS_WAIT | VN_MESH_CORNERS_WAIT);
 }
 
 // Metaballs notify their system when they change, which then drops its triangles.
@@ -226,14 +226,14 @@ uint64_t vn_shapeState(const __VN_Model *model)
     return vn_shapeState(model, /*meshState=*/0);
 }
 
-uint64_t vn_renderLooks(const __VN_Model *model)
+uint64_t vn_looksState(const __VN_Model *model)
 {
     vn_Digest digest;
     addLooks(&digest, model);
     return digest.value();
 }
 
-uint64_t vn_renderSource(const __VN_Model *model)
+uint64_t vn_renderSourceState(const __VN_Model *model)
 {
     const uint64_t shape = vn_shapeState(model);
     if (!shape)
@@ -309,7 +309,7 @@ class SavedArrays
 };
 } // namespace
 
-static SavedArrays savedArrays;    // by vn_renderSource
+static SavedArrays savedArrays;    // by vn_renderSourceState
 static SavedArrays outdatedArrays; // by model
 
 void vn_saveRenderArrays(__VN_Model *first)
@@ -416,7 +416,7 @@ static bool isAsMadeAnew(const __VN_Model *model)
     VN_makeVertices(&anew, /*detail=*/-1);
     if (mesh)
         mesh->made = made;
-    vn_turnTriangles(model, trianglesOf(&anew));
+    vn_orientTriangles(model, trianglesOf(&anew));
     bool isSame = anew.nbRenTri == model->nbRenTri;
     for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
         for (int k = 0; k < 3; ++k) {
@@ -429,12 +429,12 @@ static bool isAsMadeAnew(const __VN_Model *model)
     return isSame;
 }
 
-// Updates vertices and triangles. If they were made anew, returns their vn_renderSource: they still need texture
+// Updates vertices and triangles. If they were made anew, returns their vn_renderSourceState: they still need texture
 // coordinates
 static std::optional<uint64_t> renewShape(__VN_Model *model)
 {
     const bool isSeen = model->matteMode != 1 && model->shown;
-    const uint64_t source = isSeen ? vn_renderSource(model) : 0;
+    const uint64_t source = isSeen ? vn_renderSourceState(model) : 0;
     if (source && source != model->renSource)
         savedArrays.restore(source, model);
     if (source != model->renSource)
@@ -458,7 +458,7 @@ static void finish(__VN_Model *model, uint64_t source)
     VN_textureVerts(model);
     if (!VN_rightHand)
         turnNormals(model);
-    vn_turnTriangles(model, trianglesOf(model));
+    vn_orientTriangles(model, trianglesOf(model));
     setSource(model, source);
 }
 

@@ -35,7 +35,7 @@ void VN_textureVerts(__VN_Model *model);
 // Triangles are made for a right-handed coordinate system and a model that isn't mirrored. In all other cases this
 // function reverses them; VN_collect calls it itself. Each triangle keeps its first corner, whose normal is that of a
 // flat polygon
-void vn_turnTriangles(const __VN_Model *model, std::span<tn> triangles);
+void vn_orientTriangles(const __VN_Model *model, std::span<tn> triangles);
 
 // The texture coordinates of a vertex in a texture that lies by the surface's own ones (VN_T2D_UV)
 __VN_Tcoord vn_uvOfVertex(const VN_RVertex &vertex);
@@ -53,10 +53,10 @@ void vn_disposeRenderArrays(__VN_Model *model); // for a model that is deleted; 
 
 // Hashes that change with the model's shape, and with everything that its render arrays depend on; 0: it has no shape
 uint64_t vn_shapeState(const __VN_Model *model);
-uint64_t vn_renderSource(const __VN_Model *model);
+uint64_t vn_renderSourceState(const __VN_Model *model);
 
 // Keeps the render arrays of a hierarchy and its brothers for later frames: VN_collect gives them to the next model
-// that has the same vn_renderSource
+// that has the same vn_renderSourceState
 void vn_saveRenderArrays(__VN_Model *first);
 extern std::shared_ptr<void> vn_keptForNextFrame; // what the renderer keeps of the last frame
 void vn_dropSavedArrays();                        // frees the arrays that no model has taken over

@@ -126,7 +126,7 @@ static void placeCorners(__VN_Model *model, VN_Mesh *mesh, int material, Place p
                 polygon.nodes[k].v = pair.v;
             }
     }
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
     VN_meshUpdateDefinitions(model, mesh, VN_CORNER_TEXTURE);
 }
 
@@ -192,7 +192,7 @@ void vn_meshTakeProjection(VN_Mesh *mesh, __VN_Model *source, __VN_LclMap *textu
                 corner.v = 1 - pair++->v;
             }
     }
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
 }
 
 void vn_modelTakeProjection(__VN_Model *model, __VN_Model *source, __VN_LclMap *texture, int material)

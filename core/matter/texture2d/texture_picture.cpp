@@ -181,7 +181,7 @@ static void layTwice(VN_PictureRGBA **picture, __VN_LclMap *texture)
         clearGap(*picture, width, height, texture->uvSwap == 1);
 }
 
-VN_PictureRGBA *vn_displayPicture(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile)
+VN_PictureRGBA *vn_pictureForDisplay(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile)
 {
     if (tile)
         tileAsSet(&picture, *texture);
@@ -228,7 +228,7 @@ static VN_PictureRGBA *prepare(__VN_LclMap *texture, bool border, bool swap, boo
     VN_PictureRGBA *picture = readTexture(texture);
     if (!picture || !cropAsSet(&picture, *texture))
         return nullptr;
-    picture = vn_displayPicture(texture, picture, tile);
+    picture = vn_pictureForDisplay(texture, picture, tile);
     if (picture && isTwice)
         layTwice(&picture, texture);
     if (!picture || !replace(&picture, VN_resizePic(picture, hardwareSize(picture->width),

@@ -142,7 +142,7 @@ class Selection
         return "!" + std::to_string(group) + " " + (names ? names : "");
     }
 
-    std::string named(const char *text) const
+    std::string withGroup(const char *text) const
     {
         const OwnText names = shown(text);
         return "!" + std::to_string(group) + " " + (names ? names.get() : "");
@@ -206,7 +206,7 @@ void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
 void vn_cusNameElements(VN_CustomDialog *dialog, __VN_UDF *shader)
 {
     changeTexts(dialog, shader,
-                [](const Selection &selection, const char *text) { return selection.named(text); });
+                [](const Selection &selection, const char *text) { return selection.withGroup(text); });
 }
 
 void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Textlist &chosen)

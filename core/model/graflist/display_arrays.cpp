@@ -349,7 +349,7 @@ class TriangleIndexes
         for (int i = first; i < last; ++i) {
             const VN_Polygon &polygon = mesh->polygons[i];
             if (const int partIndex = partOf(model, parts, polygon); partIndex != NOT_SHOWN)
-                sums[partIndex] += mesh->isPlain ? polygon.nbNodes - 2 : vn_polygonNbTriangles(polygon);
+                sums[partIndex] += mesh->isPlain ? polygon.nbNodes - 2 : vn_polygonMostTriangles(polygon);
         }
     }
 
@@ -497,7 +497,7 @@ bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, c
     std::vector<tn> triangles;
     if (!vn_meshTrianglesOf(mesh, polygons, model->nbMtrl, model->mtrl, model->txt, &vertices, &triangles))
         return false;
-    vn_turnTriangles(model, triangles);
+    vn_orientTriangles(model, triangles);
 
     std::vector<PartRenewer> renewers;
     for (const VN_Tmesh::Part &part : parts)
@@ -505,7 +505,7 @@ bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, c
     size_t next = 0;
     for (const int32_t polygon : polygons) {
         const int partIndex = partOf(model, parts, mesh->polygons[polygon]),
-                  count = vn_polygonNbTriangles(mesh->polygons[polygon]);
+                  count = vn_polygonMostTriangles(mesh->polygons[polygon]);
         const size_t index = indexes.indexOf(polygon, partIndex);
         for (int i = 0; i < count; ++i, ++next)
             if (partIndex != NOT_SHOWN)

@@ -34,7 +34,7 @@ static int chainLength(const __VN_LclMap *texture)
     return length;
 }
 
-vn_AsDrawn::vn_AsDrawn(__VN_Model *model)
+vn_WithInheritedLook::vn_WithInheritedLook(__VN_Model *model)
     : model(model), materials(model->mtrl), nbMaterials(model->nbMtrl), texture(model->txt),
       nbTextures(model->nbTxt), shown(model->shown), matteMode(model->matteMode)
 {
@@ -50,7 +50,7 @@ vn_AsDrawn::vn_AsDrawn(__VN_Model *model)
     model->matteMode = 0;
 }
 
-vn_AsDrawn::~vn_AsDrawn()
+vn_WithInheritedLook::~vn_WithInheritedLook()
 {
     model->mtrl = materials;
     model->nbMtrl = nbMaterials;
@@ -102,7 +102,7 @@ static void addPlacement(vn_Digest *digest, const __VN_LclMap *texture)
 static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)
 {
     vn_Digest digest;
-    digest.add(vn_renderLooks(model));
+    digest.add(vn_looksState(model));
     for (const int setting :
          {shared.glbTextures, shared.lclTextures, shared.lclOverGlobal, shared.lclCurrentOnly,
           shared.lclCurrentOnly ? model->curMtrl : 0, shared.tiling, shared.patch_lod})
@@ -182,7 +182,7 @@ static bool hasOtherPrecision(const __VN_Model *model, const VN_GpropsGbl &share
     return isSampled && shared.patch_lod > 0;
 }
 
-static void collect(__VN_Model *model, const VN_GpropsGbl &shared)
+static void makeTriangles(__VN_Model *model, const VN_GpropsGbl &shared)
 {
     if (!hasOtherPrecision(model, shared))
         return VN_collect(model);
@@ -192,7 +192,7 @@ static void collect(__VN_Model *model, const VN_GpropsGbl &shared)
 
 static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &shared)
 {
-    std::deque<vn_AsDrawn> drawn;
+    std::deque<vn_WithInheritedLook> drawn;
     std::vector<__VN_Model *> fresh;
     for (__VN_Model *model : models)
         if (!model->tmesh && hasOwnTriangles(model) && !hasOtherPrecision(model, shared)) {
@@ -213,7 +213,7 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
     }
 }
 
-int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
+int vn_makeGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
 {
     constexpr size_t modelsPerCheck = 1024; // models between two checks whether the user stops the drawing
     for (size_t first = 0; first < models.size(); first += modelsPerCheck) {
@@ -230,7 +230,7 @@ int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *pr
 
 static int makeRecord(__VN_Model *model, VN_GraphicProps *props)
 {
-    const vn_AsDrawn drawn(model);
+    const vn_WithInheritedLook drawn(model);
     const uint64_t source = sourceOf(model, *props->glbVar);
     if (model->tmesh && model->tmesh->shape != vn_shapeState(model) &&
         (model->tmesh->looks.empty() || model->tmesh->looks.front().madeFrom != source ||
@@ -247,7 +247,7 @@ static int makeRecord(__VN_Model *model, VN_GraphicProps *props)
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
 
-    collect(model, *props->glbVar);
+    makeTriangles(model, *props->glbVar);
     if (!model->tmesh)
         model->tmesh = newRecord(model);
     constexpr size_t MOST_LOOKS = 8;

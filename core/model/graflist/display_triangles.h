@@ -16,8 +16,8 @@ struct VN_GraphicProps;
 int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
 
 // Makes the arrays of many small models that were never drawn, on all cores at once, before VN_modelGlist needs them.
-// Each model may occur only once
-int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props);
+// Each model may occur only once. Returns VN_DrawAnswer
+int vn_makeGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props);
 
 // Makes the render triangles of one shape. A precision above 0 replaces that of patches and NURBS surfaces. Returns
 // VN_DRAW_DONE, or VN_DRAW_NO_SHAPE if there is no model

@@ -290,7 +290,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     const int32_t role = model ? model->role : 0;
     if (canComeBack(node, role))
         vn_grafnodeSaveHistoryTies(node);
-    vn_schematicLeave(elem, /*slides=*/true);
+    vn_schematicCloseGap(elem, /*slides=*/true);
 
     endEffects(node);
     VN_grafnodeCutConnections(node);
@@ -445,7 +445,7 @@ void vn_graflistDeleteAll(VN_GrafList *list)
         VN_graflistDeleteGrafnode(list, list->first);
     list->lastSelected = nullptr;
     list->materials = nullptr;
-    vn_graflistFreeLeft(list);
+    vn_graflistFreeDropped(list);
     if (opened)
         VN_historyCloseCluster();
     VN_schematicNoRefresh(noRefresh);

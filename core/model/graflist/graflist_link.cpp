@@ -55,7 +55,7 @@ void vn_graflistSelectFather(VN_GrafList *list, __VN_GrafNode *father)
     const __VN_Model *model = vn_modelOf(father);
     const bool isInChain = vn_modelIsSkeletonPart(model) && !vn_modelIsChainRoot(model);
     father->selected = isInChain ? VN_SELECTED_NOT : VN_SELECTED_NODE;
-    VN_selectGrafnode(list, father, isInChain ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, father, isInChain ? VN_ONLY_NODE : VN_WHOLE_BRANCH);
 }
 
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select)
@@ -66,7 +66,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     VN_CHECK(vn_modelOf(child)->father == parent->data); // parent the models first
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, /*chapter=*/nullptr, /*index=*/nullptr);
-    vn_schematicLeave(elem, /*slides=*/false); // while it is still a tree of its own
+    vn_schematicCloseGap(elem, /*slides=*/false); // while it is still a tree of its own
     vn_schematicRelease(elem);
     vn_schematicRelease(VN_elemdictFindElemFromGrafNode(parent, /*chapter=*/nullptr, /*index=*/nullptr));
     moveBranch(list, child, lastOfBranch(child), parent);

@@ -57,7 +57,7 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
     __VN_Model *part = vn_modelOf(node);
-    if (mode == VN_SELECT_BRANCH && part) {
+    if (mode == VN_WHOLE_BRANCH && part) {
         if (vn_modelIsEffector(part))
             part = part->father;
         if (!part || part->type != VN_MODELTYPE_JOINT)
@@ -66,7 +66,7 @@ static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_Se
             part = part->father;
         return part ? VN_findGlData(list, part, VN_GRAF_MODEL) : nullptr;
     }
-    while (mode == VN_SELECT_TREE && node && node->type != VN_GRAF_MODEL)
+    while (mode == VN_WHOLE_TREE && node && node->type != VN_GRAF_MODEL)
         node = node->prev;
     return node;
 }
@@ -108,7 +108,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
     if (node->type == VN_GRAF_SELECTION && node->selected)
         return VN_nselectionSelectContent(node, VN_SELECT_ON);
 
-    if (mode == VN_SELECT_NODE || !vn_graftypeIsModel(node->type)) {
+    if (mode == VN_ONLY_NODE || !vn_graftypeIsModel(node->type)) {
         if (node->selected == VN_SELECTED_NOT) {
             node->selected = VN_SELECTED_NODE;
             replaceSingleSelection(list, node, /*unselectFormer=*/true);
@@ -129,7 +129,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
             part.selected = selectsNodeByNode ? VN_SELECTED_NODE : VN_SELECTED_MEMBER;
         });
         head->selected = selectsNodeByNode ? VN_SELECTED_NODE : VN_SELECTED_HEAD;
-        replaceSingleSelection(list, mode == VN_SELECT_TREE ? head : node,
+        replaceSingleSelection(list, mode == VN_WHOLE_TREE ? head : node,
                                before == VN_SELECTED_NOT && !hadMember);
     }
     noteSelection(head);
@@ -187,7 +187,7 @@ static bool headsTree(const __VN_GrafNode *node)
 // Toggles a node that is selected alone, not with a branch
 static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
-    if (mode == VN_SELECT_NODE)
+    if (mode == VN_ONLY_NODE)
         return VN_unselectGrafnode(list, node);
 
     if (light *source = areaLightOf(node)) {
@@ -196,7 +196,7 @@ static void toggleSelectedNode(VN_GrafList *list, __VN_GrafNode *node, VN_Select
         node->selected = VN_SELECTED_HEAD; // since its branch was selected node by node
         return VN_unselectGrafnode(list, node);
     }
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
 }
 
 // Toggles a node that was selected with a branch. In single selection it replaces the branch. Otherwise it is
@@ -216,7 +216,7 @@ static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode
         if (part.selected == VN_SELECTED_MEMBER || part.selected == VN_SELECTED_HEAD)
             part.selected = VN_SELECTED_NODE;
     });
-    __VN_GrafNode *branchHead = mode == VN_SELECT_NODE ? nullptr : headOfBranch(list, node, mode);
+    __VN_GrafNode *branchHead = mode == VN_ONLY_NODE ? nullptr : headOfBranch(list, node, mode);
     if (branchHead)
         forBranch(branchHead, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
     node->selected = VN_SELECTED_NOT;
@@ -231,18 +231,18 @@ void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
         return VN_nselectionSelectContent(node, VN_SELECT_TOGGLE);
 
     if (!hasBranch(node))
-        mode = VN_SELECT_NODE;
-    if (mode == VN_SELECT_TREE) {
+        mode = VN_ONLY_NODE;
+    if (mode == VN_WHOLE_TREE) {
         while (node->prev && !headsTree(node))
             node = node->prev;
-        mode = VN_SELECT_BRANCH;
+        mode = VN_WHOLE_BRANCH;
     }
 
     if (node->selected == VN_SELECTED_NOT)
         VN_selectGrafnode(list, node, mode);
     else if (node->selected == VN_SELECTED_NODE)
         toggleSelectedNode(list, node, mode);
-    else if (node->selected == VN_SELECTED_HEAD && mode == VN_SELECT_BRANCH)
+    else if (node->selected == VN_SELECTED_HEAD && mode == VN_WHOLE_BRANCH)
         VN_unselectGrafnode(list, node);
     else
         toggleInBranch(list, node, mode);
@@ -296,11 +296,11 @@ void VN_allSelect(VN_Event *)
     VN_graflistSetMultiSelection(list, /*on=*/1);
     const bool withMaterials = materialsAreSeen();
     int left = -1; // remaining nodes of the tree for which `mode` was chosen
-    VN_SelectMode mode = VN_SELECT_TREE;
+    VN_SelectMode mode = VN_WHOLE_TREE;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         if (left-- < 0) {
             left = node->nbSub - 1;
-            mode = hidesSome(node) ? VN_SELECT_NODE : VN_SELECT_TREE;
+            mode = hidesSome(node) ? VN_ONLY_NODE : VN_WHOLE_TREE;
         }
         if (node->selected == VN_SELECTED_NOT && canBeSelected(node, withMaterials))
             VN_selectGrafnode(list, node, mode);

@@ -10,12 +10,12 @@ struct VN_GpropsGbl;
 
 // While an object of this class lives, the model has the materials and texture that it inherits and is visible,
 // whatever the last render has set. Triangles for display are made in this state.
-class vn_AsDrawn
+class vn_WithInheritedLook
 {
   public:
-    explicit vn_AsDrawn(__VN_Model *model);
-    ~vn_AsDrawn();
-    vn_AsDrawn(const vn_AsDrawn &) = delete;
+    explicit vn_WithInheritedLook(__VN_Model *model);
+    ~vn_WithInheritedLook();
+    vn_WithInheritedLook(const vn_WithInheritedLook &) = delete;
 
   private:
     __VN_Model *const model;
@@ -30,7 +30,7 @@ struct vn_ShownTexture {
     int pair = 0; // index among the texture coordinate pairs of the vertices
 };
 
-// A surface shows only one texture at a time, that of the material or that of the model. Call it while a vn_AsDrawn of
-// the model lives
+// A surface shows only one texture at a time, that of the material or that of the model. Call it while a
+// vn_WithInheritedLook of the model lives
 vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &material,
                                 const VN_GpropsGbl &shared);

@@ -239,7 +239,7 @@ class Clusters : public State
         for (SavedCluster &each : saved) {
             kluster *cluster = VN_klusterGetByName(model, each.name.c_str());
             if (!cluster)
-                cluster = VN_klusterAddToList(model, strdup(each.name.c_str()), /*enlist=*/1);
+                cluster = VN_klusterAddToList(model, strdup(each.name.c_str()), /*makesElement=*/1);
             if (cluster)
                 each.restore(cluster, savedType);
         }

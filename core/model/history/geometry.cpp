@@ -202,7 +202,7 @@ class Geometry : public State
         return sum;
     }
 
-    const void *geometryOf() const override { return object.record(); }
+    const void *geometryOwner() const override { return object.record(); }
 
   private:
     // The copy of a spline gets a new name, but undo has to bring back the old one.
@@ -249,7 +249,7 @@ class MovedPoints : public State
         flags = mesh->flags;
         haveNormals = mesh->normalsState == vn_meshState(mesh);
         if (!moving.empty())
-            vn_meshCheckNormals(mesh);
+            vn_meshNoteIfUpToDate(mesh);
         followPoints = vn_meshIsUpToDate(mesh);
         pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
         const bool areFew = !moving.empty() && moving.size() <= size_t(mesh->nbVertices) / 8 + 64;
@@ -331,7 +331,7 @@ class MovedPoints : public State
             sum += piece.vectors.bytes() + piece.marks.bytes();
         return sum;
     }
-    const void *geometryOf() const override { return object.record(); }
+    const void *geometryOwner() const override { return object.record(); }
 
   private:
     static constexpr int PIECE = 1 << 13;

@@ -71,7 +71,7 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
         return ShownValue{target, value, value};
     }
     return ShownValue{target, vn_fieldNumber(record, target->field, /*index=*/0),
-                      vn_curveValue(*target, record)};
+                      vn_valueForCurve(*target, record)};
 }
 
 // Calls visit(owner, chapter, relation, curve, shown) for each value of the scene that a curve sets
@@ -121,7 +121,7 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 static bool isOnPath(const VN_PathItem &item, float percentage)
 {
     VN_Vector position;
-    return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
+    return !vn_findPlaceOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
 }
 
 // All values that curves set, as they are now
@@ -178,18 +178,21 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         if (isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
             isEvaluated(shownAxis(item, 2)))
             return;
-        if (const float keyed = keyedValue(pathCurve); !isOnPath(item, keyed))
+        if (const float curveValue = keyedValue(pathCurve); !isOnPath(item, curveValue))
             positions.push_back(
-                {{item.chapter, item.index, item.record}, node.type, positionOf(item), keyed});
+                {{item.chapter, item.index, item.record}, node.type, positionOf(item), curveValue});
     });
     eachShown(
         [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const ShownValue &shown) {
             if (isEvaluated({owner->data.object, curve->type, shown.value}))
                 return;
-            if (const float keyed = keyedValue(curve);
-                shown.field != double(vn_curveFormed(*shown.target, keyed)))
-                values.push_back(
-                    {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value, keyed});
+            if (const float curveValue = keyedValue(curve);
+                shown.field != double(vn_valueInRecord(*shown.target, curveValue)))
+                values.push_back({{chapter, owner->index, owner->data.object},
+                                  relation,
+                                  curve->type,
+                                  shown.value,
+                                  curveValue});
         });
 }
 
@@ -206,7 +209,7 @@ void HandValues::keepOnly(const HandValues &former)
         std::erase_if(present, [&](auto &each) {
             const auto same = known.find(parameterOf(each));
             if (same != known.end() && isSame(*same->second, each))
-                each.keyed = same->second->keyed;
+                each.curveValue = same->second->curveValue;
             return same == known.end();
         });
     };
@@ -234,14 +237,14 @@ HandValues::Override::Override(const HandValues &values)
         const __VN_Elem *owner = each.owner.find();
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *pathCurve = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (pathCurve && !pathCurve->heldPosition && !differ(keyedValue(pathCurve), each.keyed))
+        if (pathCurve && !pathCurve->heldPosition && !differ(keyedValue(pathCurve), each.curveValue))
             pathCurve->heldPosition =
                 &positions.emplace_back(pathCurve, vn_HeldPosition{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
             if (relation.id != each.relation || curve->type != each.type || curve->held ||
-                differ(keyedValue(curve), each.keyed))
+                differ(keyedValue(curve), each.curveValue))
                 return;
             curve->held = 2; // at all times, since speeds are measured between this frame and earlier ones
             curve->lastTime = VN_frameToSec(VN_frameCurrent);

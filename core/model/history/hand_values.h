@@ -19,14 +19,14 @@ class HandValues
 {
     struct HandValue {
         RelationEnd owner;
-        int relation, type; // of the value's curve
-        float value, keyed; // in the unit of the curve; what the curve gave at that time
+        int relation, type;      // of the value's curve
+        float value, curveValue; // in the unit of the curve; what the curve gave at that time
     };
     struct HandPosition { // of an item that follows a path
         RelationEnd owner;
         VN_GrafType type; // of its node
         VN_Vector position;
-        float keyed; // percentage of the path
+        float curveValue; // percentage of the path
     };
 
   public:

@@ -92,7 +92,7 @@ void HeldSkins::restore()
             skins.push_back(model);
     }
     clear();
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     for (__VN_Model *skin : skins) {
         vn_skinBegins(skin);
         VN_envelopCompUpdate(skin);

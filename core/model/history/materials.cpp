@@ -159,7 +159,7 @@ class MaterialExistence : public State
             each->restoreShaders(material);
         {
             const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
-            vn_dbConvertMaterial2DB(material);
+            vn_addMaterialElements(material);
         }
         for (const MaterialUser &owner : users)
             owner.addToModel(material);
@@ -239,7 +239,7 @@ class UsedMaterials : public State
         now.apply(model);
         return true;
     }
-    const void *materialsOf() const override { return object.record(); }
+    const void *materialOwner() const override { return object.record(); }
 
   private:
     struct Materials {

@@ -33,7 +33,7 @@ struct ElementName {
     ElementName(int ofChapter, const __VN_Elem *elem)
         : chapter(ofChapter), index(elem->index), object(elem->data), prefix(textOf(elem->listNode->prefix)),
           name(textOf(elem->listNode->name)), precision(textOf(elem->listNode->prec)),
-          version(textOf(elem->listNode->vers)), substitution(elem->substitution), isNew(elem->isNew)
+          version(textOf(elem->listNode->vers)), minorVersion(elem->minorVersion), isNew(elem->isNew)
     {
     }
 
@@ -46,13 +46,13 @@ struct ElementName {
     bool isSame(const ElementName &other) const
     {
         return object == other.object && prefix == other.prefix && name == other.name &&
-               substitution == other.substitution;
+               minorVersion == other.minorVersion;
     }
 
     int chapter, index;
     void *object;
     std::string prefix, name, precision, version;
-    int substitution, isNew;
+    int minorVersion, isNew;
 };
 
 // The element may have been saved under the other name, so the file of the wanted name may be out of date: forgets that
@@ -77,9 +77,9 @@ void restoreNames(const std::vector<ElementName> &names)
             VN_strSet(&elem->listNode->prefix, each.prefix.c_str());
             VN_strSet(&elem->listNode->name, each.name.c_str());
             VN_strSet(&elem->listNode->prec, each.precision.c_str());
-            if (hasOtherFile || elem->substitution != each.substitution) // each name has its own versions
+            if (hasOtherFile || elem->minorVersion != each.minorVersion) // each name has its own versions
                 VN_strSet(&elem->listNode->vers, each.version.c_str());
-            elem->substitution = each.substitution;
+            elem->minorVersion = each.minorVersion;
             elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
             elem->isNew = each.isNew;
         }

@@ -83,7 +83,7 @@ class Existence : public State
         free(std::exchange(held, nullptr));
         if (__VN_Model *root = vn_modelOf(node))
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-                vn_orderSonsOfElement(model);
+                vn_orderElementsOfSons(model);
         if (ties)
             ties->restore();
         ties = nullptr;

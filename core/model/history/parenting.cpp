@@ -74,7 +74,7 @@ class Parenting : public State
             return false;
         } else {
             vn_dynaBecomePartAgain(parent, model);
-            VN_modelCreateParent(fatherNode, childNode, VN_LEAVE_FATHER);
+            VN_modelCreateParent(fatherNode, childNode, VN_KEEP_SELECTION);
             vn_modelPlaceBefore(model, nextBrother ? nextBrother->model() : nullptr);
         }
 
@@ -95,7 +95,7 @@ class Parenting : public State
         changes.placement = true;
         return true;
     }
-    const void *parentingOf() const override { return child.record(); }
+    const void *parentedModel() const override { return child.record(); }
 
   private:
     void keepColours(__VN_Model *root)

@@ -297,7 +297,7 @@ static vn_FieldSet changedFields(VN_ChapKind kind, const SceneChanges::ElementSt
                                  const SceneChanges::ElementState &after)
 {
     const vn_FieldSet fields =
-        before.record && after.record ? vn_modelRecordDiffers(*before.record, *after.record) : 0;
+        before.record && after.record ? vn_modelRecordDifferences(*before.record, *after.record) : 0;
     return kind == VN_CHAP_WAVES ? fields & vn_placeFields : fields;
 }
 
@@ -624,8 +624,8 @@ static void tellForgotten(const SceneChanges::Change &change, __VN_Elem *elem,
     if (change.curvesDiffer && !isSame(KeptCurves::of(elem), wanted.curves))
         what += " curves";
     if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr) {
-        const vn_FieldSet fields =
-            vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) & change.fields & ~change.fromTime;
+        const vn_FieldSet fields = vn_modelRecordDifferences(vn_modelRecordOf(model), *wanted.record) &
+                                   change.fields & ~change.fromTime;
         for (int code = 0; code < 64; ++code)
             if (fields & vn_field(code))
                 what += " field " + std::to_string(code);
@@ -697,7 +697,7 @@ void SceneChanges::restore(bool redo, Changes &updates)
         LooseAnimations::addMissing(loose);
     if (formulas)
         KeptFormulas::apply((redo ? formulas->second : formulas->first).get());
-    std::ranges::for_each(tied, vn_treeUpdateDep);
+    std::ranges::for_each(tied, vn_treeUpdateDeformers);
     const Goals others = goalsNow(); // restoring placements drops these goals, so they are set again
     vn_modelRecordsRestore(records);
     for (const auto &[index, goal] : others)

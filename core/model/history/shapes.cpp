@@ -75,7 +75,7 @@ class Shapes : public State
         return true;
     }
     size_t bytes() const override { return geometry->bytes(); }
-    const void *shapesOf() const override { return object.record(); }
+    const void *shapeOwner() const override { return object.record(); }
 
   private:
     void read(__VN_Model *model)
@@ -157,7 +157,7 @@ class SkeletonParts : public State
                 std::swap(node->colour, member.colour);
                 exchangeChain(model, member.chain);
                 if (model->envRole != member.role)
-                    setRole(model, member.role);
+                    exchangeRole(model, member.role);
                 vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
             }
         return true;
@@ -198,7 +198,7 @@ class SkeletonParts : public State
         chain = now;
     }
 
-    static void setRole(__VN_Model *model, int32_t &role)
+    static void exchangeRole(__VN_Model *model, int32_t &role)
     {
         std::swap(model->envRole, role);
         if (model->envRole == VN_ENV_SKEL) {

@@ -40,13 +40,13 @@ class State
     // shrinks nor counts as idle, since the object had other values in between. Empty: any object
     virtual std::vector<const void *> subjects() const { return {}; }
 
-    virtual size_t bytes() const { return 0; }           // size in memory, if it may be large
-    virtual const void *newObject() const { return nullptr; }   // the new object, if the state saves one
-    virtual const void *parentingOf() const { return nullptr; } // the model that got or lost its father
-    virtual const void *materialsOf() const { return nullptr; } // the object whose materials it holds
-    virtual const void *texturesOf() const { return nullptr; }  // the object whose textures it holds
-    virtual const void *shapesOf() const { return nullptr; }    // the model whose shapes it holds
-    virtual const void *geometryOf() const { return nullptr; }  // the model whose geometry it holds
+    virtual size_t bytes() const { return 0; }                    // size in memory, if it may be large
+    virtual const void *newObject() const { return nullptr; }     // the new object, if the state saves one
+    virtual const void *parentedModel() const { return nullptr; } // the model that got or lost its father
+    virtual const void *materialOwner() const { return nullptr; } // the object whose materials it holds
+    virtual const void *textureOwner() const { return nullptr; }  // the object whose textures it holds
+    virtual const void *shapeOwner() const { return nullptr; }    // the model whose shapes it holds
+    virtual const void *geometryOwner() const { return nullptr; } // the model whose geometry it holds
 };
 
 bool records(); // false while the history is off or replays a step

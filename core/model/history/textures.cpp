@@ -344,7 +344,7 @@ class TextureSet : public State
         former.apply(owner);
         return true;
     }
-    const void *texturesOf() const override { return owner.record(); }
+    const void *textureOwner() const override { return owner.record(); }
 
   private:
     struct Textures {

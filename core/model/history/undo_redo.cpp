@@ -78,7 +78,7 @@ static bool exchange(Step &step, bool redo, Changes &changes)
         const vn_WithUsersValues values(vn_currentDict());
         vn_Rests rests; // the present ones: changing a model's father also changes its entry
         if (step.rests) {
-            vn_restRecordMoved(vn_currentDict());
+            vn_restNoteMoved(vn_currentDict());
             rests = vn_savedState(vn_currentDict()).rests;
         }
         replayed = replay(step, redo, changes);

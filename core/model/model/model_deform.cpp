@@ -127,7 +127,7 @@ static bool hasWave(__VN_Model *model)
 
 int vn_modelHasDeformer(__VN_Model *model)
 {
-    return vn_modelHasLattice(model) || VN_modelSplineFitting(model, /*branch=*/nullptr) ||
+    return vn_modelHasActiveLattice(model) || VN_modelSplineFitting(model, /*branch=*/nullptr) ||
            VN_modelPatchFitting(model, /*branch=*/nullptr) || hasWave(model);
 }
 
@@ -162,7 +162,7 @@ namespace
 void finishNormals(const __VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_MESH && model->definition)
-        vn_meshReleaseNormals(static_cast<VN_Mesh *>(model->definition));
+        vn_meshResumeNormals(static_cast<VN_Mesh *>(model->definition));
 }
 
 // A mirroring matrix reverses the order of the corners and with it the normals. Other records refer to the corners by
@@ -221,7 +221,7 @@ class DeformPass
             auto *mesh = static_cast<VN_Mesh *>(copy);
             if (readsNormals || mesh->flags & VN_MESH_KEEPS_NORMALS)
                 vn_meshNeedCornerNormals(mesh);
-            vn_meshHoldNormals(mesh);
+            vn_meshPostponeNormals(mesh);
         }
         return copy;
     }
@@ -447,7 +447,7 @@ static void updateDependency(__VN_Model *model, __VN_Model *dep)
     }
 }
 
-__VN_Model *vn_modelDependencyBelow(__VN_Model *model)
+__VN_Model *vn_deformerOfSons(__VN_Model *model)
 {
     if (model->latdep != model)
         return model->latdep;
@@ -458,11 +458,11 @@ __VN_Model *vn_modelDependencyBelow(__VN_Model *model)
 void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep)
 {
     if (!dep && model && model->father) // deformers above the branch still act on it
-        dep = vn_modelDependencyBelow(model->father);
+        dep = vn_deformerOfSons(model->father);
 
     int level = 0;
     while (model) {
-        updateDependency(model, level > 0 ? vn_modelDependencyBelow(model->father) : dep);
+        updateDependency(model, level > 0 ? vn_deformerOfSons(model->father) : dep);
         if (model->son) {
             model = model->son;
             ++level;

@@ -349,7 +349,7 @@ static void joinFather(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int 
     VN_graflistLinkModel(vn_currentGrafList(), fatherNode, childNode, selectFather);
 
     // Branch deformers above the new father now act on the branch.
-    if (child->latdep != child || vn_modelDependencyBelow(father))
+    if (child->latdep != child || vn_deformerOfSons(father))
         VN_modelUpdateDependency(child, nullptr);
     vn_modelMarkHierarchyChanged(child);
     touchMetaSystems(father);
@@ -363,5 +363,5 @@ void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selec
 
 void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child)
 {
-    joinFather(father, child, VN_LEAVE_FATHER, /*inPlace=*/true);
+    joinFather(father, child, VN_KEEP_SELECTION, /*inPlace=*/true);
 }

@@ -437,7 +437,7 @@ static void updateRoots(__VN_Model *from, __VN_Model *to)
         VN_modelUpdateSonState(nullptr, second, VN_WITH_SUBTREE);
 }
 
-static VN_Vector *resultOf(VN_Vector *out)
+static VN_Vector *outOrNew(VN_Vector *out)
 {
     return out ? out : static_cast<VN_Vector *>(VN_calloc(1, sizeof(VN_Vector)));
 }
@@ -454,7 +454,7 @@ VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *
         VN_vectorMultiplyMatrix(&point, inverse, &point, 1);
     }
 
-    out = resultOf(out);
+    out = outOrNew(out);
     if (out)
         *out = point;
     return out;
@@ -474,7 +474,7 @@ VN_Vector *VN_elemConvertOri(__VN_Model *from, __VN_Model *to, const VN_Vector *
                   v.x * axes[2][0] + v.y * axes[2][1] + v.z * axes[2][2]};
     }
 
-    out = resultOf(out);
+    out = outOrNew(out);
     if (out)
         *out = turned;
     return out;

@@ -126,7 +126,7 @@ int VN_nselectionUpdate(VN_ElemDict *dict)
     const VN_ElemList &list = dict->chapters[chapters::selections];
     for (__VN_Elem *elem : vn_liveElements(list)) {
         VN_NamedSelection *selection = vn_selectionOf(elem);
-        if (elem->isNew != VN_ELEM_ENTERED || !selection)
+        if (elem->isNew != VN_ELEM_LOADING || !selection)
             continue;
         if (VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_USER_TAG_MEMBER, /*chapter=*/-1))
             selection->type = VN_NSEL_USERTAG;

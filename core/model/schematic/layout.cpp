@@ -49,7 +49,7 @@ void vn_schematicPlaceBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
     const vn_SchematicBox size = vn_schematicBoxOf(tree[0].chapter);
     const float half = root->schemWidth / 2;
     // 1.5 and 0.5 are the gaps between boxes.
-    if (VN_glbSchem.organisation)
+    if (VN_glbSchem.growsRight)
         vn_schematicMoveTree(tree, sceneBox[0] - root->schemX,
                              sceneBox[1] - half - 1.5f - size.height / 2 - root->schemY);
     else
@@ -105,7 +105,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
           VN_CHAP_WAVES, VN_CHAP_ANIMATION})
         for (vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
             vn_schematicFindFolded(tree);
-            if (tree[0].elem->isNew != VN_ELEM_ENTERED) {
+            if (tree[0].elem->isNew != VN_ELEM_LOADING) {
                 hasOthers |= kind != VN_CHAP_CAMERAS;
                 continue;
             }

@@ -82,7 +82,7 @@ static bool hangsElsewhere(const vn_SchematicNode &user, int chapter, const __VN
 // Positions come from files, so they may be NaN, which would break the sort.
 static float positionAmongSiblings(const vn_SchematicNode &node)
 {
-    const float position = VN_glbSchem.organisation ? node.elem->schemY : node.elem->schemX;
+    const float position = VN_glbSchem.growsRight ? node.elem->schemY : node.elem->schemX;
     return std::isfinite(position) ? position : 0;
 }
 
@@ -183,7 +183,7 @@ void vn_schematicFindFolded(const vn_SchematicTree &tree)
 {
     for (const vn_SchematicNode &node : tree) {
         const int above = node.parent < 0 ? 0 : tree[size_t(node.parent)].elem->schemHidden;
-        if (node.elem->isNew == VN_ELEM_ENTERED && node.elem->schemHidden > above && node.nbChildren)
+        if (node.elem->isNew == VN_ELEM_LOADING && node.elem->schemHidden > above && node.nbChildren)
             node.elem->schemFlags |= VN_SCHEM_COLLAPSED;
     }
     vn_schematicHideFolded(tree);
@@ -202,7 +202,7 @@ static void measureWidths(const vn_SchematicTree &tree, float gap)
     for (size_t i = tree.size(); i-- > 0;) {
         const vn_SchematicNode &node = tree[i];
         const vn_SchematicBox box = vn_schematicBoxOf(node.chapter);
-        const float own = VN_glbSchem.organisation ? box.height : box.width;
+        const float own = VN_glbSchem.growsRight ? box.height : box.width;
         float children = -gap;
         for (int c = node.firstChild; c < node.firstChild + node.nbChildren; ++c)
             if (takesRoom(tree[size_t(c)]))
@@ -213,7 +213,7 @@ static void measureWidths(const vn_SchematicTree &tree, float gap)
 
 void vn_schematicLayTree(const vn_SchematicTree &tree, bool onlySelected)
 {
-    const bool toTheRight = VN_glbSchem.organisation != 0;
+    const bool toTheRight = VN_glbSchem.growsRight != 0;
     const float gap = toTheRight ? 1.5f : 0.5f, step = toTheRight ? 3.5f : -2.0f;
     float __VN_Elem::*const across = toTheRight ? &__VN_Elem::schemY : &__VN_Elem::schemX;
     float __VN_Elem::*const along = toTheRight ? &__VN_Elem::schemX : &__VN_Elem::schemY;

@@ -41,7 +41,7 @@ struct Strip {
 
     explicit Strip(const float *box)
     {
-        const bool isColumn = VN_glbSchem.organisation != 0;
+        const bool isColumn = VN_glbSchem.growsRight != 0;
         start = isColumn ? -box[3] : box[0];
         end = isColumn ? -box[1] : box[2];
         low = box[isColumn ? 0 : 1];
@@ -93,7 +93,7 @@ void vn_schematicForget()
 
 static VN_Vector offsetAlong(float distance)
 {
-    return VN_glbSchem.organisation ? VN_Vector{0, -distance, 0} : VN_Vector{distance, 0, 0};
+    return VN_glbSchem.growsRight ? VN_Vector{0, -distance, 0} : VN_Vector{distance, 0, 0};
 }
 
 // ---- Sliding
@@ -110,9 +110,9 @@ static int slideSteps(const __VN_Grafport *view, float distance)
 {
     constexpr float PIXELS_A_STEP = 55;
     const float *seen = VN_glbSchem.area;
-    const float shown = VN_glbSchem.organisation ? seen[3] - seen[2] : seen[1] - seen[0];
+    const float shown = VN_glbSchem.growsRight ? seen[3] - seen[2] : seen[1] - seen[0];
     const VN_Irect &area = view->viewport;
-    const int size = VN_glbSchem.organisation ? area.ymax - area.ymin + 1 : area.xmax - area.xmin + 1;
+    const int size = VN_glbSchem.growsRight ? area.ymax - area.ymin + 1 : area.xmax - area.xmin + 1;
     const float pixels = shown > 0 ? std::fabs(distance) * float(size) / shown : 0;
     return 1 + int(std::clamp(pixels / PIXELS_A_STEP, 0.0f, 2.0f));
 }
@@ -163,7 +163,7 @@ bool vn_schematicHolds()
     return clickedBox.elem != nullptr;
 }
 
-void vn_schematicPointerAt(int x, int y)
+void vn_schematicReleaseOutside(int x, int y)
 {
     const VN_Irect *area = clickedBox.view ? &clickedBox.view->viewport : nullptr;
     if (!clickedBox.elem ||
@@ -247,7 +247,7 @@ static void updatePlaces(__VN_Grafport *slidesIn)
         return; // the scene was deleted or emptied
 
     Trees trees = vn_SchematicWalk(work.dict).allTrees();
-    const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
+    const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_LOADING; };
     // Loaded trees are placed later
     trees.erase(std::remove_if(trees.begin(), trees.end(), isLoading), trees.end());
     std::vector<Growth> growths;
@@ -337,7 +337,7 @@ static bool wasPart(const Pending &work, const Strip &strip)
     return false;
 }
 
-void vn_schematicLeave(__VN_Elem *root, bool slides)
+void vn_schematicCloseGap(__VN_Elem *root, bool slides)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!root || !dict || !VN_glbSchem.update || vn_schematicNoRefreshFlag || !standsAlone(root))
@@ -350,7 +350,7 @@ void vn_schematicLeave(__VN_Elem *root, bool slides)
     if (view)
         vn_schematicUpdate();
     const Strip strip(root->schemBox);
-    const float gap = VN_glbSchem.organisation ? 1.5f : 0.5f;
+    const float gap = VN_glbSchem.growsRight ? 1.5f : 0.5f;
     if (Pending &work = pendingOf(dict); !wasPart(work, strip)) {
         work.removed.insert({strip.start, {root, strip, strip.start - strip.end - gap}});
         work.longest = std::max(work.longest, double(strip.end) - strip.start);

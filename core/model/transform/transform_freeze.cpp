@@ -26,7 +26,7 @@ static void freezePlacement(__VN_Model *model, bool withSubtree)
 {
     vn_exprShowEdited(model);
     transformTextures(model);
-    VN_modelCompensateMatrix(model, VN_SELECT_NODE, VN_POINTS_STAY);
+    VN_modelCompensateMatrix(model, VN_ONLY_NODE, VN_POINTS_STAY);
     if (withSubtree)
         vn_modelUpdateBranch(model->father, model);
     else

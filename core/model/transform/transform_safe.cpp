@@ -38,7 +38,7 @@ static int deformationRefusal(__VN_Model *model)
 
 int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre)
 {
-    const bool isAlone = mode == VN_SELECT_NODE;
+    const bool isAlone = mode == VN_ONLY_NODE;
     if (!model)
         return VN_ERR_PARAMETER;
     if (model->type == VN_MODELTYPE_META_SYSTEM && isAlone)
@@ -138,7 +138,7 @@ static void touchMetaball(__VN_Model *model)
 static void preferPresentAngles(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_JOINT)
-        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_ALL, model->vrot);
+        VN_invKinResetPrefAngle(model, VN_ALL_AXES, model->vrot);
 }
 
 void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)
@@ -153,7 +153,7 @@ void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN
     else
         VN_modelSetGlobalScaling(model, v, mode, centre);
 
-    if (mode == VN_SELECT_BRANCH)
+    if (mode == VN_WHOLE_BRANCH)
         VN_invKinGoalInvalidate(model);
     touchMetaball(model);
 }
@@ -184,7 +184,7 @@ void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, V
     }
 
     preferPresentAngles(model);
-    if (mode == VN_SELECT_BRANCH)
+    if (mode == VN_WHOLE_BRANCH)
         VN_invKinGoalInvalidate(model);
     touchMetaball(model);
 }
@@ -230,7 +230,7 @@ void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local
             VN_modelSetTranslation(model, v, mode, centre);
         else
             VN_modelSetGlobalTranslation(model, v, mode, centre);
-        if (mode == VN_SELECT_BRANCH)
+        if (mode == VN_WHOLE_BRANCH)
             VN_invKinGoalInvalidate(model);
     }
     touchMetaball(model);
@@ -261,6 +261,6 @@ void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4
     VN_modelTransformationMatrix(model, matrix, local, mode, centre, relative);
 
     preferPresentAngles(model);
-    if (mode == VN_SELECT_BRANCH || (model->role == VN_ALGO_EFFECTOR && model->invKin))
+    if (mode == VN_WHOLE_BRANCH || (model->role == VN_ALGO_EFFECTOR && model->invKin))
         VN_invKinGoalInvalidate(model);
 }

@@ -37,8 +37,8 @@ static bool classicScaling()
 }
 
 // The rows of the rotation, each multiplied by the scaling of its axis, with the position below them.
-static void placementMatrix(const VN_Vector &scaling, const float rotation[4][4], const VN_Vector &position,
-                            float out[4][4])
+static void makePlacementMatrix(const VN_Vector &scaling, const float rotation[4][4],
+                                const VN_Vector &position, float out[4][4])
 {
     const float factors[3] = {scaling.x, scaling.y, scaling.z};
     for (int row = 0; row < 3; ++row) {
@@ -55,7 +55,7 @@ static void placementMatrix(const VN_Vector &scaling, const float rotation[4][4]
 
 void VN_modelUpdateMatrix(__VN_Model *model)
 {
-    placementMatrix(model->scal, model->mrot, model->trans, model->gmat);
+    makePlacementMatrix(model->scal, model->mrot, model->trans, model->gmat);
 }
 
 // ---- Down the hierarchy
@@ -79,7 +79,7 @@ static bool stretches(const VN_Vector &before, const VN_Vector &after)
     return before.x * after.y != before.y * after.x || before.x * after.z != before.z * after.x;
 }
 
-static void computeDefault(const __VN_Model *father, __VN_Model *model)
+static void placeWithDefaultScaling(const __VN_Model *father, __VN_Model *model)
 {
     const VN_Vector before = model->gscl;
     model->gscl = vn_scaleTimes(model->hscl, model->scal);
@@ -95,14 +95,14 @@ static void computeDefault(const __VN_Model *father, __VN_Model *model)
     if (father)
         VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->gtrs, 1);
 
-    placementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
+    makePlacementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
 }
 
-static void computeClassic(__VN_Model *father, __VN_Model *model)
+static void placeWithClassicScaling(__VN_Model *father, __VN_Model *model)
 {
     VN_matrixMultiplySub3(model->mrot, model->hrot, model->grot);
 
-    placementMatrix(model->scal, model->mrot, model->trans, model->gmat);
+    makePlacementMatrix(model->scal, model->mrot, model->trans, model->gmat);
     if (father)
         VN_matrixMultiply(model->gmat, father->gmat, model->gmat);
     model->gtrs = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
@@ -115,7 +115,7 @@ static void computeClassic(__VN_Model *father, __VN_Model *model)
     VN_matrixExtractScaling(model->gmat, &model->gscl);
     if (vn_effectorTurnsByItself(father, model)) {
         VN_matrixCopy(model->mrot, model->grot);
-        placementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
+        makePlacementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
     }
 }
 
@@ -171,9 +171,9 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
 
     if (classicScaling()) {
         VN_modelUpdateCScalingInfo(father, model, /*recurse=*/0);
-        computeClassic(father, model);
+        placeWithClassicScaling(father, model);
     } else {
-        computeDefault(father, model);
+        placeWithDefaultScaling(father, model);
     }
 
     if (!(VN_viewerUpdOpt & VN_UPDOPT_WITHOUT_LMAT)) {
@@ -330,7 +330,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     const auto former = placeInWorld(model);
     std::optional<vn_KeepSurfaceFrames> frames;
     std::deque<vn_ShownPlacement> sons;
-    if (mode == VN_SELECT_NODE) {
+    if (mode == VN_ONLY_NODE) {
         frames.emplace(model, vn_KeepSurfaceFrames::STAY);
         for (__VN_Model *son = model->son; son; son = son->brother)
             sons.emplace_back(son);
@@ -352,26 +352,26 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
         VN_modelComputeBounding(model);
     }
 
-    if (mode == VN_SELECT_NODE)
+    if (mode == VN_ONLY_NODE)
         compensateSons(model, inverse, followers);
 }
 
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate)
 {
-    if (!model || (mode != VN_SELECT_NODE && !compensate))
+    if (!model || (mode != VN_ONLY_NODE && !compensate))
         return;
 
     std::vector<__VN_Model *> followers;
     compensateOne(model, mode, compensate, followers);
     for (size_t i = 0; i < followers.size(); ++i) {
         __VN_Model *follower = followers[i];
-        compensateOne(follower, VN_SELECT_NODE, compensate, followers);
+        compensateOne(follower, VN_ONLY_NODE, compensate, followers);
     }
 }
 
 void vn_modelEndEdit(__VN_Model *model, VN_SelectMode mode, int compensate, bool isFollowed)
 {
-    if (mode == VN_SELECT_NODE || compensate)
+    if (mode == VN_ONLY_NODE || compensate)
         vn_exprShowEdited(model);
     if (!isFollowed)
         VN_modelCompensateMatrix(model, mode, compensate);

@@ -97,7 +97,8 @@ VN_Vector vn_TracedProjection::project(const Picture &picture, VN_Vector rest) c
     return {pair.u, pair.v, 0};
 }
 
-void vn_TracedProjection::place(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const
+void vn_TracedProjection::computeVectors(const std::vector<Corner> &corners,
+                                         std::vector<VN_Vector> *vectors) const
 {
     const size_t vectorsPerCorner = count();
     vectors->resize(corners.size() * vectorsPerCorner);

@@ -91,7 +91,7 @@ class vn_TracedProjection
     // Replaces `vectors` by count() vectors for each corner: the point for a solid texture, then a pair of
     // coordinates for each picture. If a picture is wrapped around the model, the coordinates exceed 1 for polygons
     // across its seam
-    void place(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const;
+    void computeVectors(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const;
     size_t count() const { return pictures.size() + hasSolid; }
 
     struct Picture {

@@ -110,7 +110,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
             forCorners(polygon, [&](const VN_Node &node, int) {
                 corners.push_back({rest->vertices[node.vertex].position, node.u, 1 - node.v});
             });
-            look.projection.place(corners, &positions);
+            look.projection.computeVectors(corners, &positions);
 
             out << "# " << polygons[i].firstVector << '\n';
             forCorners(polygon, [&](const VN_Node &node, int index) {

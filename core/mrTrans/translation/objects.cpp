@@ -68,7 +68,7 @@ static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &tr
 }
 
 // Points that are deformed by a lattice or wave of an ancestor are in the space of this ancestor.
-static void matrixOf(const __VN_Model *model, const float world[4][4], float toCamera[4][4])
+static void makePointMatrix(const __VN_Model *model, const float world[4][4], float toCamera[4][4])
 {
     VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, world, toCamera);
 }
@@ -83,7 +83,7 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
         return;
 
     float toCamera[4][4], transform[4][4];
-    matrixOf(traced.model, world, toCamera);
+    makePointMatrix(traced.model, world, toCamera);
     vn_inverseTransform(toCamera, transform);
     vn_Motion::ModelMotion modelMotion = motionOf(traced, *geometry, toCamera, *motion);
 
@@ -120,7 +120,7 @@ void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4],
         if (!geometry)
             continue;
         float matrix[4][4];
-        matrixOf(traced.model, toCamera, matrix);
+        makePointMatrix(traced.model, toCamera, matrix);
         motion->remember(traced, motionOf(traced, *geometry, matrix, *motion));
     }
 }

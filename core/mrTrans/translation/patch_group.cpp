@@ -51,7 +51,7 @@ class PatchGroup : public vn_TracedGeometry
 
 } // namespace
 
-static Points exchanged(const Points &points)
+static Points transposed(const Points &points)
 {
     Points result = {points.nV, points.nU, {}};
     result.positions.reserve(points.positions.size());
@@ -123,9 +123,9 @@ PatchGroup::PatchGroup(__VN_Model *made)
     for (size_t i = 0; i < points.nU * points.nV; ++i)
         points.positions.push_back({patch->points[i].x, patch->points[i].y, patch->points[i].z});
     convertU(&points, u);
-    points = exchanged(points);
+    points = transposed(points);
     convertU(&points, v);
-    points = exchanged(points);
+    points = transposed(points);
     nbU = (int(points.nU) - 1) / u.degree() + 1;
     nbV = (int(points.nV) - 1) / v.degree() + 1;
 }

@@ -60,7 +60,7 @@ static vn_TracedPictures::Picture findPicture(const std::string &name)
     return picture;
 }
 
-int vn_TracedPictures::numberOf(__VN_LclMap *texture, int frame)
+int vn_TracedPictures::addPicture(__VN_LclMap *texture, int frame)
 {
     VN_setFileName(texture, frame);
     const std::string name = texture->fileName ? texture->fileName : vn_noPicture;
@@ -91,7 +91,7 @@ void vn_TracedPictures::defineStill(const vn_TracedScene &scene)
 {
     for (const vn_TracedTexture &traced : scene.textures)
         if (__VN_LclMap *texture = neededTexture(traced); texture && texture->anim == VN_T2D_STILL)
-            numberOf(texture, /*frame=*/0);
+            addPicture(texture, /*frame=*/0);
     nbStill = pictures.size();
     write(0);
 }
@@ -102,7 +102,7 @@ void vn_TracedPictures::defineFrame(vn_TracedScene *scene, int frame)
     std::erase_if(known, [this](const auto &entry) { return entry.second >= int(nbStill); });
     for (vn_TracedTexture &traced : scene->textures)
         if (__VN_LclMap *texture = neededTexture(traced)) {
-            traced.picture = numberOf(texture, frame);
+            traced.picture = addPicture(texture, frame);
             traced.width = pictures[size_t(traced.picture)].width;
             traced.height = pictures[size_t(traced.picture)].height;
         }

@@ -26,7 +26,7 @@ class vn_TracedPictures
     void defineFrame(vn_TracedScene *scene, int frame);
 
   private:
-    int numberOf(__VN_LclMap *texture, int frame);
+    int addPicture(__VN_LclMap *texture, int frame);
     void write(size_t first) const;
 
     std::vector<Picture> pictures;

@@ -116,7 +116,7 @@ vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, bool all, bool hidden) :
                 vn_printMessage(VN_SEVERITY_ERROR, "The instance %s could not be expanded: it is left out",
                                 model->name);
             else if (model->role != VN_ALGO_CUS_ICON && model->matteMode != 1 && vn_modelHasSurface(model) &&
-                     !vn_isIcon(model))
+                     !vn_isHiddenIcon(model))
                 add(elem);
         }
 }

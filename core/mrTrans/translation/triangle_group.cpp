@@ -98,7 +98,7 @@ void TriangleText::writeVectors() const
                 const VN_RVertex &vertex = *triangle.vertex[k];
                 corners[k] = {vertex.refPosition, 1 - vertex.u, 1 - vertex.v};
             }
-            projection.place(corners, &positions);
+            projection.computeVectors(corners, &positions);
             for (size_t k = 0; k < 3; ++k) {
                 const VN_RVertex &vertex = *triangle.vertex[k];
                 out << vn_transformedPoint(vertex.position + vertex.normal * width, group.toCamera);

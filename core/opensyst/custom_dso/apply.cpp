@@ -113,11 +113,11 @@ class Picker
     }
 
     // Goes on to the next parameter that needs an element from the user. Returns false on failure.
-    bool fill()
+    bool goToNextPick()
     {
         for (; next < parameters.size(); ++next, nbPicked = 0) {
             const Parameter &current = parameters[next];
-            if (isPicked(current) && nbPicked < mostOf(current))
+            if (isPicked(current) && nbPicked < mostElements(current))
                 return true;
             if (!isPicked(current) && !addKnown(current))
                 return false;
@@ -130,7 +130,7 @@ class Picker
     vn_CusWanted wanted() const
     {
         const Parameter &current = parameters[next];
-        const bool takesSeveral = mostOf(current) > 1;
+        const bool takesSeveral = mostElements(current) > 1;
         return {promptOf(current), takesSeveral, takesSeveral && nbPicked > 0};
     }
 
@@ -140,7 +140,7 @@ class Picker
         const Parameter &current = parameters[next];
         if (const char *reason = whyNot(current, elem))
             return reason;
-        if (!add(current, wholeOf(current, elem)))
+        if (!add(current, elemOrRoot(current, elem)))
             return "No memory";
         ++nbPicked;
         return nullptr;
@@ -165,7 +165,7 @@ class Picker
     }
 
   private:
-    static int mostOf(const Parameter &parameter)
+    static int mostElements(const Parameter &parameter)
     {
         return VN_reldictGetMaxFanout(&VN_RD, parameter.rule, parameter.isResult);
     }
@@ -215,7 +215,7 @@ class Picker
     }
 
     // If the parameter takes a whole hierarchy, returns its root, whichever model was picked.
-    static QLN_Elem wholeOf(const Parameter &parameter, QLN_Elem elem)
+    static QLN_Elem elemOrRoot(const Parameter &parameter, QLN_Elem elem)
     {
         if (elem.chapid != chapters::models)
             return elem;
@@ -259,7 +259,7 @@ class Picker
         return own ? own
                    : std::string("Pick ") + kindOf(parameter.chapter()) + "object for " + parameter.name() +
                          (parameter.isResult ? ", result " : ", argument ") +
-                         std::to_string(parameter.number) + conditionOf(parameter);
+                         std::to_string(parameter.number) + conditionText(parameter);
     }
 
     static const char *kindOf(int chapter)
@@ -282,7 +282,7 @@ class Picker
                                   : VN_reldictGetArgCond(&VN_RD, parameter.rule);
     }
 
-    static std::string conditionOf(const Parameter &parameter)
+    static std::string conditionText(const Parameter &parameter)
     {
         const VN_AttribCond *wanted = condition(parameter);
         if (!wanted || wanted->attrib < 0 || wanted->attrib >= VN_ATD.nbAttribs)
@@ -523,7 +523,7 @@ class DsoRun final : public vn_EffectRun
     DsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, const vn_EffectStart &start)
         : vn_EffectRun(module, effect, start.time, start.update, /*driver=*/nullptr),
           hasDialog(start.hasDialog && effect->dialog.dialog),
-          picksFirst(hasDialog && !effect->dsoData->pickTime)
+          picksBeforeDialog(hasDialog && !effect->dsoData->picksAfterDialog)
     {
     }
 
@@ -544,9 +544,9 @@ class DsoRun final : public vn_EffectRun
   private:
     vn_CusNeed work() override
     {
-        static constexpr vn_CusNeed (DsoRun::*const steps[])() = {&DsoRun::prepare,    &DsoRun::open,
-                                                                  &DsoRun::pickFirst,  &DsoRun::setUp,
-                                                                  &DsoRun::showDialog, &DsoRun::pick};
+        static constexpr vn_CusNeed (DsoRun::*const steps[])() = {&DsoRun::prepare,          &DsoRun::open,
+                                                                  &DsoRun::pickBeforeDialog, &DsoRun::setUp,
+                                                                  &DsoRun::showDialog,       &DsoRun::pick};
         for (; result >= 0 && step < std::size(steps); ++step) {
             const auto next = steps[step]; // GCC checks the bounds of (this->*steps[step])() wrongly
             if (const vn_CusNeed need = (this->*next)())
@@ -576,7 +576,7 @@ class DsoRun final : public vn_EffectRun
     }
 
     // Some effects need their elements first, to set up the dialog.
-    vn_CusNeed pickFirst() { return picksFirst ? pick() : VN_CUS_NEEDS_NOTHING; }
+    vn_CusNeed pickBeforeDialog() { return picksBeforeDialog ? pick() : VN_CUS_NEEDS_NOTHING; }
 
     vn_CusNeed setUp()
     {
@@ -600,7 +600,7 @@ class DsoRun final : public vn_EffectRun
 
     vn_CusNeed pick()
     {
-        if (!picker->fill())
+        if (!picker->goToNextPick())
             return fail();
         if (picker->isComplete())
             return VN_CUS_NEEDS_NOTHING;
@@ -625,7 +625,7 @@ class DsoRun final : public vn_EffectRun
             vn_cusEffectClose(effect);
     }
 
-    const bool hasDialog, picksFirst;
+    const bool hasDialog, picksBeforeDialog;
     size_t step = 0;
     bool isOpen = false;
     bool isSetUp = false; // for a dialog that the user hasn't accepted yet

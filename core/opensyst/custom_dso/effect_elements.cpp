@@ -88,7 +88,7 @@ VN_CustomDsoData *vn_cusDsoDataCreate()
 {
     auto *data = static_cast<VN_CustomDsoData *>(VN_calloc(1, sizeof(VN_CustomDsoData)));
     if (data) {
-        data->pickTime = 1;
+        data->picksAfterDialog = 1;
         data->rank = VN_CUS_RANK_DEFAULT;
     }
     return data;

@@ -123,8 +123,8 @@ static double timeLimit(VN_CusCallState state)
 // Calls code of the effect and returns its result, even if it crashes, hangs or throws. function: any function of its
 // shared object
 template <class Call>
-static int answerOf(const custom_effect_list_struct *effect, VN_CusCallState state, const void *function,
-                    Call call)
+static int callGuarded(const custom_effect_list_struct *effect, VN_CusCallState state, const void *function,
+                       Call call)
 {
     int answer = VN_CUS_FATAL;
     const vn_CallEnd end = vn_guardedCall(function, timeLimit(state), [&] {
@@ -153,16 +153,17 @@ int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallS
     if (const auto function = reinterpret_cast<ContextFunc>(addressOf(effect, entry))) {
         __VN_CustomContext context;
         vn_cusContextInit(&context, effect, entry, state, resultIndex);
-        return answerOf(effect, state, reinterpret_cast<const void *>(function),
-                        [&] { return function(&context); });
+        return callGuarded(effect, state, reinterpret_cast<const void *>(function),
+                           [&] { return function(&context); });
     }
     const int older = entry == VN_CUS_ENTRY_INIT      ? VN_CUS_ENTRY_OLD_INIT
                       : entry == VN_CUS_ENTRY_UPDATE  ? VN_CUS_ENTRY_OLD_UPDATE
                       : entry == VN_CUS_ENTRY_CLEANUP ? VN_CUS_ENTRY_OLD_CLEANUP
                                                       : 0;
     const void *function = older ? addressOf(effect, older) : nullptr;
-    return function ? answerOf(effect, state, function, [&] { return callOlder(effect, older, resultIndex); })
-                    : VN_CUS_FINE;
+    return function
+               ? callGuarded(effect, state, function, [&] { return callOlder(effect, older, resultIndex); })
+               : VN_CUS_FINE;
 }
 
 int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback_struct &callback, int item,
@@ -172,8 +173,8 @@ int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback
     const VN_CusCallState state = edit ? VN_CUS_STATE_ITEM_EDIT : VN_CUS_STATE_ITEM_NEW;
     __VN_CustomContext context;
     vn_cusContextInit(&context, effect, entry, state, /*resultIndex=*/-1);
-    return answerOf(effect, state, reinterpret_cast<const void *>(callback.function),
-                    [&] { return callback.function(&context, item, callback.data); });
+    return callGuarded(effect, state, reinterpret_cast<const void *>(callback.function),
+                       [&] { return callback.function(&context, item, callback.data); });
 }
 
 int vn_cusCallValue(const custom_value_callback_struct &callback, const char *name)
@@ -183,7 +184,7 @@ int vn_cusCallValue(const custom_value_callback_struct &callback, const char *na
                       /*resultIndex=*/-1);
     context.dictIndex = callback.dictIndex;
     context.grafIndex = callback.grafIndex;
-    return answerOf(callback.effect, VN_CUS_STATE_VALUE_CHANGE,
-                    reinterpret_cast<const void *>(callback.function),
-                    [&] { return callback.function(&context, name, callback.data); });
+    return callGuarded(callback.effect, VN_CUS_STATE_VALUE_CHANGE,
+                       reinterpret_cast<const void *>(callback.function),
+                       [&] { return callback.function(&context, name, callback.data); });
 }

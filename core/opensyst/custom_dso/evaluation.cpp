@@ -160,7 +160,7 @@ static void finishGeometry(const VN_UpdNode &node)
 
 static bool haveFailed = false;
 
-bool vn_cusHaveFailed()
+bool vn_cusHaveNewFailures()
 {
     return std::exchange(haveFailed, false);
 }

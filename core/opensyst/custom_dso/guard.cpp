@@ -110,7 +110,7 @@ void onTimer(int, siginfo_t *info, void *context)
 }
 
 // A signal without a handler can't be in use, because it would end the process.
-int freeSignal()
+int unusedSignal()
 {
     for (int signal = SIGRTMAX; signal > SIGRTMIN; --signal)
         if (sigaction(signal, nullptr, &formerTimer) == 0 && formerTimer.sa_handler == SIG_DFL)
@@ -131,7 +131,7 @@ class Handlers
         action.sa_sigaction = onCrash;
         for (size_t i = 0; i < std::size(crashes); ++i)
             sigaction(crashes[i], &action, &formerCrashes[i]);
-        timerSignal = freeSignal();
+        timerSignal = unusedSignal();
         action.sa_sigaction = onTimer;
         if (timerSignal)
             sigaction(timerSignal, &action, nullptr);
@@ -215,7 +215,7 @@ class Timer
 
 // ---- Functions that end the process. They would destroy what the host still needs
 
-void leaveIfCalled()
+void leaveCallUnderWay()
 {
     if (current && current->isUnderWay)
         leave(current, VN_CALL_CRASHED);
@@ -224,13 +224,13 @@ void leaveIfCalled()
 template <void (*End)(int)>
 void endWith(int status)
 {
-    leaveIfCalled();
+    leaveCallUnderWay();
     End(status);
 }
 
 void endAtOnce()
 {
-    leaveIfCalled();
+    leaveCallUnderWay();
     abort();
 }
 
@@ -240,7 +240,7 @@ void failAssertion(const char *assertion, const char *file, unsigned line, const
     endAtOnce();
 }
 
-const vn_ReplacedCall ends[] = {
+const vn_ReplacedCall exitFunctions[] = {
     {"exit", reinterpret_cast<const void *>(endWith<exit>)},
     {"_exit", reinterpret_cast<const void *>(endWith<_exit>)},
     {"_Exit", reinterpret_cast<const void *>(endWith<_Exit>)},
@@ -250,13 +250,13 @@ const vn_ReplacedCall ends[] = {
 };
 
 // Done once for each object. If dlpi_subs has changed, another object may have been loaded at the same address.
-void replaceEnds(const dl_phdr_info &object)
+void replaceExitFunctions(const dl_phdr_info &object)
 {
     static std::map<uintptr_t, unsigned long long> &replaced = *new std::map<uintptr_t, unsigned long long>;
     const std::lock_guard<std::mutex> guard(lock);
     const auto [known, isNew] = replaced.try_emplace(object.dlpi_addr, object.dlpi_subs);
     if (isNew || std::exchange(known->second, object.dlpi_subs) != object.dlpi_subs)
-        vn_replaceCalls(object, ends);
+        vn_replaceCalls(object, exitFunctions);
 }
 
 // Returns the executable memory of the object that contains a function.
@@ -277,7 +277,7 @@ Code codeAround(const void *function)
                     continue;
                 wanted->code = code;
                 if (object->dlpi_name && *object->dlpi_name) // not for the program itself
-                    replaceEnds(*object);
+                    replaceExitFunctions(*object);
                 return 1;
             }
             return 0;

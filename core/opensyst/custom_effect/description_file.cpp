@@ -508,7 +508,7 @@ static void readOptions(std::string line, VN_CustomDsoData *data, int *rank)
             return complain("Incorrect syntax on OPTIONS line in .cus file.");
         if (option == "PICK_TIME") {
             if (value == "PRE_POP" || value == "POST_POP")
-                data->pickTime = value == "POST_POP";
+                data->picksAfterDialog = value == "POST_POP";
             else
                 complain("Error parsing OPTIONS line in .cus file. Unrecognized option value.");
         } else if (option == "RANK") {
@@ -528,7 +528,7 @@ int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, in
 {
     if (!file || !rank || !vn_cusIsDso(effect) || !VN_fileTokenRead(file))
         return 0;
-    if (vn_isWord("OPTIONS:"))
+    if (vn_wordIs("OPTIONS:"))
         readOptions(readRest(file), effect->dsoData, rank);
     return 1;
 }

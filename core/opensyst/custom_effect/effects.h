@@ -72,10 +72,11 @@ void vn_cusRelateInputs(const custom_effect_list_struct *instance);
 bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // stores the present state
 
-bool vn_cusIsReady(__VN_CustomStatus *module, custom_effect_list_struct *effect); // loads it; false: reported
+bool vn_cusMakeReady(__VN_CustomStatus *module,
+                     custom_effect_list_struct *effect); // loads it; false: reported
 // answer: 1, or 0 if the effect has failed, or -1 if the user has cancelled its dialog. Tells why the effect can't go
 // on, and returns the result of the "Dialog" command
-int vn_cusDialogClosed(int answer);
+int vn_cusDialogResult(int answer);
 
 // Runs an instance for a time of the scene. Returns a negative number on failure, which was reported.
 int vn_cusRunInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time);

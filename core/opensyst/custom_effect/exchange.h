@@ -39,4 +39,4 @@ int vn_cusSendTags(const custom_command_list_struct *command); // sends the tags
 __VN_Model *vn_cusBareCopy(__VN_Model *model, bool withUserData);
 
 // Reads a model from the program and deletes it
-void vn_cusDropModel(const custom_command_list_struct *command);
+void vn_cusSkipModel(const custom_command_list_struct *command);

@@ -72,12 +72,12 @@ static void writeModel(FILE *file, __VN_Model *model, bool withBelow, bool asSee
 
 __VN_Model *vn_cusSourceOf(const custom_command_list_struct *command)
 {
-    return command->nameLink ? command->nameLink->model : nullptr;
+    return command->modelCommand ? command->modelCommand->model : nullptr;
 }
 
 bool vn_cusIsHierarchy(const custom_command_list_struct *command)
 {
-    const int type = command->nameLink->type;
+    const int type = command->modelCommand->type;
     return type == VN_CUS_SELECT_HIERARCHY || type == VN_CUS_SELECT_BRANCH ||
            type == VN_CUS_FIXED_HIERARCHY || type == VN_CUS_READ;
 }
@@ -98,7 +98,7 @@ static bool hasAllGeometry(const custom_command_list_struct *command, __VN_Model
             VN_SEVERITY_WARNING,
             "Selected %s contains [%s] instance which has no geometry needed by custom effect. May "
             "not result in desired effect!",
-            command->nameLink->type == VN_CUS_SELECT_BRANCH ? "branch" : "hierarchy", model->name);
+            command->modelCommand->type == VN_CUS_SELECT_BRANCH ? "branch" : "hierarchy", model->name);
     return !model;
 }
 
@@ -136,7 +136,7 @@ __VN_Model *vn_cusBareCopy(__VN_Model *model, bool withUserData)
     return copy;
 }
 
-void vn_cusDropModel(const custom_command_list_struct *command)
+void vn_cusSkipModel(const custom_command_list_struct *command)
 {
     vn_cusReadModel(Incoming(command).file());
 }

@@ -149,7 +149,7 @@ int vn_cusReplacePoints(const vn_CusRun &run, const custom_command_list_struct *
     if (!read)
         return vn_cusFail("Cannot read custom model file.");
     *run.changed = 1;
-    if (!command->nameLink) {
+    if (!command->modelCommand) {
         vn_cusJoinScene(std::move(read));
         return 1;
     }

@@ -76,7 +76,7 @@ static bool canBeKept(const custom_effect_list_struct *effect)
 {
     for (const custom_command_list_struct *command = effect->commands.next; command;
          command = command->next) {
-        const __VN_Model *model = command->nameLink ? command->nameLink->model : nullptr;
+        const __VN_Model *model = command->modelCommand ? command->modelCommand->model : nullptr;
         const bool movesPoints = command->type == VN_CUS_REPLACE && model &&
                                  model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE;
         if (!movesPoints && !isPlacement(command->type) && !isHarmless(command->type))
@@ -99,10 +99,10 @@ static Answer presentResults(const custom_effect_list_struct *effect, float time
     Answer answer = {time, {}};
     for (const custom_command_list_struct *command = effect->commands.next; command;
          command = command->next) {
-        __VN_Model *model = command->nameLink ? command->nameLink->model : nullptr;
+        __VN_Model *model = command->modelCommand ? command->modelCommand->model : nullptr;
         if (model && isPlacement(command->type))
             answer.models.push_back({model, /*isPlaced=*/true, model->scal, model->vrot, model->trans, {}});
-        const bool withBelow = command->nameLink && command->nameLink->type != VN_CUS_FIXED_MODEL;
+        const bool withBelow = command->modelCommand && command->modelCommand->type != VN_CUS_FIXED_MODEL;
         for (__VN_Model *one = command->type == VN_CUS_REPLACE ? model : nullptr; one;
              one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
             ModelResult result = {one, /*isPlaced=*/false, {}, {}, {}, {}};
@@ -184,12 +184,12 @@ void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time)
                                                                                : answers.end() - 1);
 }
 
-vn_CusAsking vn_cusAsking()
+vn_CusProgramCalls vn_cusProgramCalls()
 {
-    auto asking = VN_CUS_ASKS_NOBODY;
+    auto asking = VN_CUS_CALLS_NONE;
     vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
         if (effect->active && effect->kind != VN_CUS_COMPOSITING && !vn_cusIsDso(effect))
-            asking = std::max(asking, canBeKept(effect) ? VN_CUS_ASKS_ONCE : VN_CUS_ASKS_ALWAYS);
+            asking = std::max(asking, canBeKept(effect) ? VN_CUS_CALLS_ONCE : VN_CUS_CALLS_ALWAYS);
     });
     return asking;
 }

@@ -130,7 +130,7 @@ bool EffectProgram::send(std::string_view data)
 ssize_t EffectProgram::read(char *data, size_t size)
 {
     while (used == received.size() && !isLost && !hasEnded)
-        if (!waitFor(0))
+        if (!waitFor(/*sending=*/0))
             break;
 
     const size_t taken = isLost ? 0 : std::min(size, received.size() - used);

@@ -62,17 +62,17 @@ static bool holdsModel(int command)
 void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell)
 {
     for (custom_command_list_struct *command = effect->commands.next; command; command = command->next) {
-        command->nameLink = command->processLink = nullptr;
+        command->modelCommand = command->processLink = nullptr;
         for (custom_command_list_struct *other = effect->commands.next; other != command;
              other = other->next) {
-            if (!command->nameLink && vn_cusTakesModel(command->type) && holdsModel(other->type) &&
+            if (!command->modelCommand && vn_cusTakesModel(command->type) && holdsModel(other->type) &&
                 vn_textsEqual(other->first, command->first))
-                command->nameLink = other;
+                command->modelCommand = other;
             if (!command->processLink && other->type == VN_CUS_PROCESS &&
                 vn_textsEqual(other->first, command->second))
                 command->processLink = other;
         }
-        if (tell && vn_cusTakesModel(command->type) && !command->nameLink)
+        if (tell && vn_cusTakesModel(command->type) && !command->modelCommand)
             fprintf(stderr, "Warning: Custom file contains invalid name reference.\n");
     }
 }
@@ -264,8 +264,9 @@ void VN_cusDeleteEffect(custom_effect_list_struct *effect)
          command = command->next) {
         if (__VN_Model *input = vn_cusInputOf(effect, command))
             --input->cusRefs;
-        __VN_Model *deformed =
-            vn_cusMovesPoints(command->type) && command->nameLink ? command->nameLink->model : nullptr;
+        __VN_Model *deformed = vn_cusMovesPoints(command->type) && command->modelCommand
+                                   ? command->modelCommand->model
+                                   : nullptr;
         if (deformed && deformed->nbCus > 0) {
             --deformed->nbCus;
             VN_modelUpdateDependency(deformed, nullptr);

@@ -28,7 +28,7 @@ enum { SHOWN_NOWHERE = -100, MOST_LETTERS = 39 };
 
 // Returns the menu for the number in an effect's description. Other versions of the system have more menus: an effect
 // for one of those goes into the module's menu of custom effects, or of similar commands.
-static int menuAt(const __VN_CustomStatus *module, int slot)
+static int menuNumber(const __VN_CustomStatus *module, int slot)
 {
     static const std::vector<int> model = {4,   10,  25,  30,   40,   50,  80,  81,
                                            100, 110, 125, 140,  150,  160, 193, SHOWN_NOWHERE,
@@ -172,7 +172,7 @@ static void registerEffect(__VN_CustomStatus *module, const fs::path &path, int 
     }
 
     custom_effect_list_struct *old = latestOf(module, name.c_str());
-    custom_menu_list_struct *menu = menuOf(module, menuAt(module, slot));
+    custom_menu_list_struct *menu = menuOf(module, menuNumber(module, slot));
     custom_effect_list_struct *effect = menu ? vn_cusEffectCreate() : nullptr;
     if (!effect)
         return;

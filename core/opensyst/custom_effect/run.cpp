@@ -29,7 +29,7 @@ static bool refresh()
 {
     if (VN_standaloneRenderer)
         return true;
-    const TemporaryValue locked(VN_glbAnim.customLock, 1);
+    const TemporaryValue locked(VN_glbAnim.customEffectsOff, 1);
     VN_sceneRefresh();
     return true;
 }
@@ -81,7 +81,7 @@ int vn_cusCommand(const vn_CusRun &run, custom_command_list_struct *command)
     }
 }
 
-int vn_cusDialogClosed(int answer)
+int vn_cusDialogResult(int answer)
 {
     if (answer == -1)
         VN_displayStatus("Dialog canceled!");
@@ -189,7 +189,7 @@ int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
             const QLN_Elem *elem = next();
             commandDone(vn_cusSelect(command, elem ? vn_cusModelAt(*elem) : nullptr));
         } else {
-            commandDone(command->type == VN_CUS_DIALOG ? vn_cusDialogClosed(/*answer=*/-1) : 1);
+            commandDone(command->type == VN_CUS_DIALOG ? vn_cusDialogResult(/*answer=*/-1) : 1);
         }
     }
     return result;
@@ -309,7 +309,7 @@ void vn_cusRelateInputs(const custom_effect_list_struct *instance)
     VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
 }
 
-bool vn_cusIsReady(__VN_CustomStatus *module, custom_effect_list_struct *effect)
+bool vn_cusMakeReady(__VN_CustomStatus *module, custom_effect_list_struct *effect)
 {
     if (effect->loaded || VN_cusLoadEffect(module, effect) >= 0)
         return true;
@@ -329,7 +329,7 @@ int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, 
         return -1;
     }
 
-    if (!vn_cusIsReady(status, entry))
+    if (!vn_cusMakeReady(status, entry))
         return -1;
 
     const auto run = vn_cusBeginRun(status, entry, {.time = VN_frameToSec(VN_frameCurrent)});

@@ -25,9 +25,9 @@
 // ---- Evaluation
 
 // Returns false if a single model was picked, true for a whole hierarchy.
-static bool withBelow(const custom_command_list_struct *command)
+static bool isHierarchyPicked(const custom_command_list_struct *command)
 {
-    return command->nameLink->type != VN_CUS_FIXED_MODEL;
+    return command->modelCommand->type != VN_CUS_FIXED_MODEL;
 }
 
 void VN_cusPreSceneTransfer()
@@ -39,8 +39,8 @@ void VN_cusPreSceneTransfer()
                 if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
                     value->state = 0; // an expression may set it again
         for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-            if (vn_cusMovesPoints(command->type) && command->nameLink && command->nameLink->model)
-                VN_cusTransferToDefinition(command->nameLink->model, withBelow(command));
+            if (vn_cusMovesPoints(command->type) && command->modelCommand && command->modelCommand->model)
+                VN_cusTransferToDefinition(command->modelCommand->model, isHierarchyPicked(command));
     });
 }
 

@@ -49,8 +49,8 @@ const __VN_Model *vn_cusEffectOn(__VN_Model *model)
         for (custom_effect_list_struct *effect = vn_firstSceneEffect(from); effect; effect = effect->next)
             for (const custom_command_list_struct *command = effect->commands.next; command;
                  command = command->next)
-                if ((vn_cusMovesPoints(command->type) || placesModel(command->type)) && command->nameLink &&
-                    command->nameLink->model == model)
+                if ((vn_cusMovesPoints(command->type) || placesModel(command->type)) &&
+                    command->modelCommand && command->modelCommand->model == model)
                     return effect->icon;
 
     VN_ElemDict *dict = vn_currentDict();

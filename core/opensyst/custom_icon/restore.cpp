@@ -145,7 +145,7 @@ class Replay
             script.nextModel();
             effect->icon = command->model = icon;
             if (command->processLink)
-                vn_cusDropModel(command);
+                vn_cusSkipModel(command);
             return true;
         case VN_CUS_WRITE_TAGS:
             script.nextTags(command);
@@ -176,7 +176,7 @@ class Replay
                                               : static_cast<__VN_Model *>(VN_itemGetByName(
                                                     vn_currentGrafList(), name.c_str(), VN_GRAF_SUBMODEL));
         if (command->type == VN_CUS_READ && command->processLink)
-            vn_cusDropModel(command);
+            vn_cusSkipModel(command);
         if (!command->model)
             vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: model %s does not exist!", effect->name,
                             name.c_str());
@@ -316,8 +316,8 @@ static void takeOwnShapes(const custom_effect_list_struct &effect, const vn_Copi
         if (data->results[i].groupid == VN_RELGR_GEOM)
             takeOwnShape(vn_cusModelAt(data->results[i]), together);
     for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
-        if (vn_cusMovesPoints(command->type) && command->nameLink)
-            takeOwnShape(command->nameLink->model, together);
+        if (vn_cusMovesPoints(command->type) && command->modelCommand)
+            takeOwnShape(command->modelCommand->model, together);
 }
 
 static void copyEffect(__VN_Model *icon, __VN_Model *copy, const vn_CopiedTogether &together)
@@ -423,7 +423,7 @@ static void forEachEffectRelation(VN_ElemDict *dict, Work work)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-            if (elem->isNew == VN_ELEM_ENTERED)
+            if (elem->isNew == VN_ELEM_LOADING)
                 for (const VN_ARelation &rel : vn_relations(elem->forward))
                     if (rel.id == VN_REL_CUSTOM_EFFECT && rel.data)
                         work(chapter, elem, &rel);
@@ -447,7 +447,7 @@ void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
     std::vector<__VN_Model *> icons;
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
         __VN_Model *model = vn_modelOf(elem);
-        if (elem->isNew == VN_ELEM_ENTERED && model && model->role == VN_ALGO_CUS_ICON)
+        if (elem->isNew == VN_ELEM_LOADING && model && model->role == VN_ALGO_CUS_ICON)
             icons.push_back(model);
     }
     for (__VN_Model *icon : icons)

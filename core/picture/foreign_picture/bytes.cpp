@@ -138,7 +138,7 @@ static bool hasSuffix(const std::string &name, const char *suffixes)
     return false;
 }
 
-std::string vn_foreignPath(const std::string &name, const char *suffixes)
+std::string vn_withSuffix(const std::string &name, const char *suffixes)
 {
     return hasSuffix(name, suffixes) ? name : name + "." + std::string(suffixes, strcspn(suffixes, " "));
 }
@@ -149,7 +149,7 @@ int writeForeign(const char *name, const char *suffixes, const VN_Picture *pictu
     if (picture->width < 1 || picture->height < 1 || !picture->red || !picture->green || !picture->blue)
         return tellAbout("The picture for %s has no size or no colours\n", name);
 
-    const std::string path = name[0] == '-' ? name : vn_foreignPath(name, suffixes);
+    const std::string path = name[0] == '-' ? name : vn_withSuffix(name, suffixes);
     ByteWriter out;
     if (!encode(out, *picture))
         return tellAbout("Cannot write to output file %s\n", name);

@@ -63,7 +63,7 @@ int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int a
 }
 
 // value: a byte times 65536, like the factors of both conversions
-static uint8_t limited(int value)
+static uint8_t toByte(int value)
 {
     return uint8_t(std::clamp(value, 0, 0xFFFFFF) >> 16);
 }
@@ -80,9 +80,9 @@ int VN_pictureYuvToVant(VN_Picture *picture, const uint8_t *frame)
         const uint8_t *pair = frame + i / 2 * 4;
         const int luma = std::max(pair[1 + i % 2 * 2] - 16, 0) * 76310;
         const int cb = pair[0] - 128, cr = pair[2] - 128;
-        picture->red[i] = limited(luma + 104635 * cr);
-        picture->green[i] = limited(luma - 25690 * cb - 53294 * cr);
-        picture->blue[i] = limited(luma + 132278 * cb);
+        picture->red[i] = toByte(luma + 104635 * cr);
+        picture->green[i] = toByte(luma - 25690 * cb - 53294 * cr);
+        picture->blue[i] = toByte(luma + 132278 * cb);
     }
 
     return 1;

@@ -7,7 +7,7 @@
 
 void vn_fix_LineChunk(VN_LineChunk *chunk)
 {
-    vn_convertNumber(chunk->tag);
+    vn_convertByteOrder(chunk->tag);
 }
 
 DEFINE_RECORD_IO(VN_LineChunk, vn_fix_LineChunk)

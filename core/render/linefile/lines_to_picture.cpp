@@ -225,7 +225,7 @@ class Canvas
                 int16_t(job.height),
                 job.heightFactor,
                 VN_FIELD_BOTH,
-                /*pad=*/0,
+                /*renderMark=*/0,
                 plane(0),
                 plane(1),
                 plane(2),

@@ -32,7 +32,7 @@ int vn_boxTreeBelow(const vn_BoxTree *boxes, VN_Ray *ray);
 
 // Whether there is an obstacle between tmin and ray->t, including hidden triangles. VN_ADJACENT: opaque ones, but all
 // of them are neighbours of the triangle `from` (vn_areAdjacent)
-enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_ADJACENT, VN_OPAQUE };
+enum vn_Obstacle { VN_NO_OBSTACLE, VN_SEE_THROUGH, VN_ADJACENT, VN_OPAQUE };
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin);
 
 // The same without VN_ADJACENT, but if there is no opaque obstacle, it also returns all transparent ones in `passed`,
@@ -63,7 +63,7 @@ struct vn_Obstacles {
         return opaque >> ray & 1       ? VN_OPAQUE
                : adjacent >> ray & 1   ? VN_ADJACENT
                : seeThrough >> ray & 1 ? VN_SEE_THROUGH
-                                       : VN_CLEAR;
+                                       : VN_NO_OBSTACLE;
     }
 };
 struct vn_LightRays;

@@ -192,7 +192,7 @@ class Builder
 
     void build(vn_KeptBoxTree &tree)
     {
-        const std::vector<int64_t> firstItem = countItems();
+        const std::vector<int64_t> firstItem = findFirstItems();
         const int64_t count = firstItem.back();
         if (count == 0)
             return;
@@ -216,7 +216,7 @@ class Builder
 
   private:
     // The index of the first item of each page, and at the end the number of all items
-    std::vector<int64_t> countItems() const
+    std::vector<int64_t> findFirstItems() const
     {
         std::vector<int64_t> first(size_t(nbPages) + 1);
         VN_parallelFor(nbPages, /*batchSize=*/8, [&](int64_t i, int64_t end) {

@@ -148,8 +148,8 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int cou
     }
 }
 
-VN_EIGHT_LANES void traced(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
-                           float tmin, int *kinds)
+VN_EIGHT_LANES void traceAll(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
+                             float tmin, int *kinds)
 {
     Seekers seekers(boxes, rays, from, count, tmin);
     follow<vn_RayQuery::TRACED>(boxes, rays, count, tmin, seekers);
@@ -161,5 +161,5 @@ VN_EIGHT_LANES void traced(const vn_BoxTree &boxes, VN_Ray *rays, const tn *cons
 void vn_boxTreeTraceBundle(const vn_BoxTree *boxes, VN_Ray *rays, const tn *const *from, int count,
                            float tmin, int *hits)
 {
-    traced(*boxes, rays, from, count, tmin, hits);
+    traceAll(*boxes, rays, from, count, tmin, hits);
 }

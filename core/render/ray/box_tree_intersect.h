@@ -168,7 +168,7 @@ struct vn_FoundHit {
                     kind = VN_OPAQUE;
                     return true;
                 }
-                if (kind == VN_CLEAR)
+                if (kind == VN_NO_OBSTACLE)
                     kind = VN_SEE_THROUGH;
                 if constexpr (seek == vn_RayQuery::ALL_OBSTACLES) {
                     if (passed->size() == passed->capacity()) {

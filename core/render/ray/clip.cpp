@@ -72,7 +72,7 @@ void vn_binClipped(const tn &triangle)
         }
         part->renderFlags &= ~uint32_t{VN_RENDER_HIDDEN_FROM_EYE};
         part->renderFlags |= VN_RENDER_CUT;
-        vn_trianglePlane(part);
+        vn_setTrianglePlane(part);
         vn_binByScanline(part, /*count=*/1);
         ++VN_stats.triangles;
     }

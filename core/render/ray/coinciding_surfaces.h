@@ -28,7 +28,7 @@ inline bool vn_areOneSurface(const tn &one, const tn &other)
 }
 
 // Whether `one` lies below: the larger model does, and within a model the earlier triangle
-inline bool vn_isFirst(const tn &one, const tn &other)
+inline bool vn_ranksLower(const tn &one, const tn &other)
 {
     if (one.rank != other.rank)
         return one.rank < other.rank;
@@ -55,7 +55,7 @@ inline bool vn_liesOver(const tn &one, const tn &other, const VN_Vector &directi
         return vn_isClear(one);
     if (!vn_isClear(one) && vn_showsBack(one, direction) != vn_showsBack(other, direction))
         return vn_showsBack(other, direction);
-    return vn_isFirst(other, one);
+    return vn_ranksLower(other, one);
 }
 
 inline vn_Corners vn_cornersOf(const tn &triangle)
@@ -91,7 +91,7 @@ inline bool vn_coincide(const tn &one, const tn &other, const VN_Vector &origin,
 {
     if (vn_areOneSurface(one, other))
         return false;
-    const bool isFirst = vn_isFirst(one, other);
+    const bool isFirst = vn_ranksLower(one, other);
     const vn_Corners corners = vn_cornersOf(isFirst ? one : other),
                      otherCorners = vn_cornersOf(isFirst ? other : one);
     double farthest = 0; // square distance of the farthest corner

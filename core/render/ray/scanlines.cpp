@@ -223,7 +223,7 @@ vn_BinnedSpans *vn_newBinnedSpans()
     return spans;
 }
 
-const vn_SpanPiece *vn_allSpans()
+const vn_SpanPiece *vn_binWaitingSpans()
 {
     vn_BinnedSpans &binned = *VN_database.spans;
     append(makePiece(binned.waiting, binned.nbWaiting));
@@ -235,7 +235,7 @@ void vn_binSpan(const vn_SampleSpan &span)
 {
     vn_BinnedSpans &binned = *VN_database.spans;
     if (binned.nbWaiting == mostWaiting)
-        vn_allSpans();
+        vn_binWaitingSpans();
     binned.waiting[binned.nbWaiting++] = span;
 }
 
@@ -252,6 +252,6 @@ void vn_binByScanline(const tn *triangles, int64_t count)
 
 void vn_binSpanPiece(vn_SpanPiece *piece)
 {
-    vn_allSpans(); // ends the piece of single spans, which comes before
+    vn_binWaitingSpans(); // ends the piece of single spans, which comes before
     append(piece);
 }

@@ -55,7 +55,7 @@ vn_BinnedSpans *vn_newBinnedSpans();
 
 void vn_binByScanline(const tn *triangles, int64_t count);
 void vn_binSpan(const vn_SampleSpan &span);
-const vn_SpanPiece *vn_allSpans(); // the piece that was binned last; null: no triangle is visible
+const vn_SpanPiece *vn_binWaitingSpans(); // the piece that was binned last; null: no triangle is visible
 
 // Numbers and extent of the binned triangles
 struct vn_BinnedTriangles {

@@ -69,7 +69,7 @@ double extent(const VN_Bound &box, const Axis &axis)
 
 tree *makeCell(const Links &links, const VN_Ancestors &ancestors, int depth)
 {
-    tree *cell = vn_clearFromArena<tree>(1);
+    tree *cell = vn_zeroedFromArena<tree>(1);
     cell->level = depth + 1;
     cell->links = links.first;
     cell->ancestors = ancestors;
@@ -81,7 +81,7 @@ tree *makeCell(const Links &links, const VN_Ancestors &ancestors, int depth)
 tree *split(const Axis &axis, float plane, const Links &low, const Links &high, const VN_Bound &box,
             const VN_Ancestors &ancestors, int depth)
 {
-    tree *node = vn_clearFromArena<tree>(1);
+    tree *node = vn_zeroedFromArena<tree>(1);
     node->kind = axis.kind;
     node->level = depth + 1;
     node->split = plane;
@@ -190,7 +190,7 @@ Side sideOf(const tn &triangle, const Axis &axis, double mid, const VN_Bound &bo
 // Creates a link for the part beyond the middle. The boxes of both links end there, which helps later splits.
 struct link *cutOff(struct link *link, const Axis &axis, float mid)
 {
-    auto *beyond = vn_clearFromArena<struct link>(1);
+    auto *beyond = vn_zeroedFromArena<struct link>(1);
     *beyond = *link;
     beyond->box.*axis.min = mid;
     link->box.*axis.max = mid;
@@ -243,7 +243,7 @@ tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_An
 
 static tree *makeBoundary(int level, float plane, tree *beyond)
 {
-    tree *node = vn_clearFromArena<tree>(1);
+    tree *node = vn_zeroedFromArena<tree>(1);
     node->kind = VN_TREE_BOUNDARY;
     node->level = level;
     node->split = plane;
@@ -257,7 +257,7 @@ VN_Ancestors *vn_initAncestry()
     VN_database.outside = outside;
     VN_stats.nodes += 7; // this one and the six faces below
 
-    auto *ancestors = vn_clearFromArena<VN_Ancestors>(1);
+    auto *ancestors = vn_zeroedFromArena<VN_Ancestors>(1);
     for (const Axis &axis : axes) {
         ancestors->*axis.low = makeBoundary(/*level=*/1, VN_database.tracedBound.*axis.min, outside);
         ancestors->*axis.high = makeBoundary(/*level=*/1, VN_database.tracedBound.*axis.max, outside);

@@ -300,7 +300,7 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
         const vn_Obstacle obstacle = firstObstacle && firstObstacle != 1 + VN_SEE_THROUGH
                                          ? vn_Obstacle(firstObstacle - 1)
                                          : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
-        if (obstacle == VN_CLEAR)
+        if (obstacle == VN_NO_OBSTACLE)
             return {1, 1, 1, 1};
         const auto isLit = [source](const vn_PassedTriangle &obstacle) {
             return vn_lightReaches(source, obstacle.triangle->elemIndex);

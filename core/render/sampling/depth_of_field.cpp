@@ -23,7 +23,7 @@ struct Lens {
 
 // The focus, either computed from the lens or set by the user
 struct Focus {
-    float near, far, blurred; // distances; beyond `blurred` the blur is largest
+    float near, far, blurEnd; // distances; beyond `blurEnd` the blur is largest
     float largestBlur;        // pixels
 };
 
@@ -108,20 +108,20 @@ void vn_initDof()
         focus.near = 0;
     if (!(focus.far >= focus.near))
         focus.far = 32000; // sharp to infinity
-    if (!(focus.blurred >= focus.far))
-        focus.blurred = focus.far + 0.001f;
+    if (!(focus.blurEnd >= focus.far))
+        focus.blurEnd = focus.far + 0.001f;
     camera.nearDepth = -focus.near;
     camera.farDepth = -focus.far;
-    camera.blurDepth = -focus.blurred;
+    camera.blurDepth = -focus.blurEnd;
 
     const vn_Moment &moment = VN_database.moment;
-    const int sampling = VN_ren.sampling / moment.divided;
+    const int sampling = VN_ren.sampling / moment.pixelParts;
     const int size = std::max(int(focus.largestBlur * float(sampling)), 5) | 1; // odd, with a middle
     VN_database.dofSize = size;
     VN_database.dofRadius = (size - 1) / 2;
     VN_database.dofQuarter = size / 4;
-    VN_database.dofStep = focus.blurred / float(VN_database.dofRadius);
-    VN_database.dofApart = moment.step / moment.divided;
+    VN_database.dofStep = focus.blurEnd / float(VN_database.dofRadius);
+    VN_database.dofApart = moment.step / moment.pixelParts;
     VN_database.winXMax += float(2 * VN_database.margin() + 1);
     VN_database.winYMax += float(2 * VN_database.margin() + 1);
 }

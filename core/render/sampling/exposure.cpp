@@ -139,7 +139,7 @@ void vn_Exposure::add()
     apart = frame.moment.step / VN_ren.sampling;
     VN_parallelFor(area.height, /*batchSize=*/8, [&](int64_t from, int64_t to) {
         for (int line = area.low + int(from); line < area.low + int(to); ++line)
-            addTo(line, grid);
+            addSamplesTo(line, grid);
     });
 }
 
@@ -148,7 +148,7 @@ void vn_Exposure::add()
 static int weightOf(int index)
 {
     const int sampling = VN_ren.sampling;
-    if (VN_database.moment.divided > 1)
+    if (VN_database.moment.pixelParts > 1)
         return index > sampling ? 0 : index % sampling == 0 ? 1 : 2;
     return std::max(sampling - abs(index - sampling + 1), 0);
 }
@@ -163,7 +163,7 @@ static float sumOfWeights()
 
 // Adds the samples that count for the pixels of a line: those in each pixel, and those behind it as far as the filter
 // reaches.
-void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
+void vn_Exposure::addSamplesTo(int line, const vn_PictureArea &grid)
 {
     const vn_Moment &moment = VN_database.moment;
     const int sampling = VN_ren.sampling, first = line * sampling, reach = 2 * sampling - 2;

@@ -82,7 +82,7 @@ class vn_Exposure
     };
 
     void sample();
-    void addTo(int line, const vn_PictureArea &grid);
+    void addSamplesTo(int line, const vn_PictureArea &grid);
     bool isWanted(const vn_PictureArea &tile) const;
     float weightAt(int column, int line) const
     {

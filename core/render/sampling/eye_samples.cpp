@@ -33,7 +33,7 @@ static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey
 }
 
 // If the smaller of two keys is above this part of the larger one, the surfaces may coincide.
-constexpr float closeBy = 1 - vn_closeBy;
+constexpr float leastKeyRatio = 1 - vn_closeBy;
 
 // Whether `one` covers `other` for a ray that hits both at about the same distance. Parts of a cut triangle count as
 // the whole one
@@ -129,9 +129,9 @@ VN_LANES_INLINE void vn_EyeSamples::Eight::intersect(const vn_EyeTriangle &trian
     VN_Floats newKey, newWeights[3];
     VN_Ints hit;
     triangle.intersect(rays, newKey, newWeights, hit);
-    hit &= (newKey >= key * closeBy) & which;
+    hit &= (newKey >= key * leastKeyRatio) & which;
     const VN_Ints isNearer = newKey >= key;
-    for (unsigned lanes = vn_laneBits(hit & (newKey * closeBy <= key)); lanes; lanes &= lanes - 1) {
+    for (unsigned lanes = vn_laneBits(hit & (newKey * leastKeyRatio <= key)); lanes; lanes &= lanes - 1) {
         const int i = __builtin_ctz(lanes);
         const VN_Vector direction = {rays.direction[0][i], rays.direction[1][i], rays.direction[2][i]};
         hit[i] = isOver(*triangle.triangle, *triangles[nearest[i]], direction, isNearer[i]) ? -1 : 0;
@@ -180,7 +180,7 @@ VN_EIGHT_LANES void vn_EyeSamples::intersectLayer(const vn_EyeTriangle &triangle
         VN_Floats newKey, weight[3];
         VN_Ints hit;
         triangle.intersect(eight.rays, newKey, weight, hit);
-        hit &= (newKey >= eight.key * closeBy) & (ascending <= last - i);
+        hit &= (newKey >= eight.key * leastKeyRatio) & (ascending <= last - i);
         for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
             const int lane = __builtin_ctz(bits);
             layers.push_back(
@@ -229,7 +229,7 @@ void vn_EyeSamples::finish()
 bool vn_EyeSamples::isBefore(const Hit &hit, const Hit &other, int sample) const
 {
     const bool isNearer = hit.key > other.key;
-    if (hit.key < other.key * closeBy || other.key < hit.key * closeBy)
+    if (hit.key < other.key * leastKeyRatio || other.key < hit.key * leastKeyRatio)
         return isNearer;
     return isOver(*triangles[hit.triangle], *triangles[other.triangle], directionOf(sample), isNearer);
 }
@@ -252,7 +252,7 @@ static bool areSideBySide(const tn &one, const float (&weights)[3], const tn &ot
 bool vn_EyeSamples::isJoined(const Hit &hit) const
 {
     const tn &triangle = *triangles[hit.triangle];
-    for (size_t i = hits.size(); i-- > 0 && hit.key >= hits[i].key * closeBy;) {
+    for (size_t i = hits.size(); i-- > 0 && hit.key >= hits[i].key * leastKeyRatio;) {
         const tn &other = *triangles[hits[i].triangle];
         if (areJoined(other, hits[i].key, triangle, hit.key) &&
             (vn_areOneSurface(other, triangle) ||
@@ -294,7 +294,7 @@ void vn_EyeSamples::measureShares()
         if (isSharp && share < vn_leastShare)
             break;
         shares.push_back(share);
-        if (isSharp && vn_isRefracted(*triangles[hit.triangle]))
+        if (isSharp && vn_bendsEyeRays(*triangles[hit.triangle]))
             break;
         share *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
     }
@@ -324,7 +324,7 @@ VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behin
     ray.share = shares[number];
     // Surfaces behind a refractive one aren't gathered, so there may be some.
     ray.isCrowded = ray.triangle->renderFlags & VN_RENDER_REFRACTIVE ||
-                    (number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * closeBy);
+                    (number + 1 < hits.size() && hits[number + 1].key >= hits[number].key * leastKeyRatio);
     return VN_shade(&ray, behind, VN_EYE_RAY);
 }
 
@@ -343,7 +343,7 @@ VN_RGBAZO vn_EyeSamples::colourLayers(int sample, const vn_SurfaceLook *itsLooks
         colour.a = 1; // nothing is visible through so many surfaces
     for (size_t i = shares.size(); i-- > 0;) {
         const VN_RGBAZO behind = colour;
-        colour = hasLook(hits[i]) ? itsLooks[i].over(behind, vn_blurBefore(itsLooks[i].z, behind))
+        colour = hasLook(hits[i]) ? itsLooks[i].over(behind, vn_largerBlur(itsLooks[i].z, behind))
                                   : shade(i, sample, behind);
     }
     return colour;

@@ -98,7 +98,7 @@ static void workOnFile(const vn_FinishedPicture &finished)
     VN_pictureDispose(&picture);
 }
 
-void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures)
+void vn_applyEffectsToFiles(const std::vector<vn_FinishedPicture> &pictures)
 {
     if (pictures.empty() || !vn_cusWorksOnPictures())
         return;
@@ -108,7 +108,7 @@ void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures)
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
 }
 
-void vn_workOnPictureFile(const char *path, int frame)
+void vn_applyEffectsToFile(const char *path, int frame)
 {
-    vn_workOnPictureFiles({{path, vn_shownTime(frame)}});
+    vn_applyEffectsToFiles({{path, vn_shownTime(frame)}});
 }

@@ -16,5 +16,5 @@ struct vn_FinishedPicture {
     std::string path;
     float time; // of the scene, in seconds
 };
-void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures);
-void vn_workOnPictureFile(const char *path, int frame);
+void vn_applyEffectsToFiles(const std::vector<vn_FinishedPicture> &pictures);
+void vn_applyEffectsToFile(const char *path, int frame);

@@ -54,7 +54,7 @@ int vn_RowWork::bandOf(const vn_SampleRows &step, int row) const
     return highest / bandHeight - line / bandHeight;
 }
 
-void vn_RowWork::rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const
+void vn_RowWork::getRows(const vn_SampleRows &step, int band, int &low, int &high) const
 {
     const int first = (highest / bandHeight - band) * bandHeight;
     low = band + 1 == int(bands.size()) ? step.low : first * step.perLine;
@@ -69,7 +69,7 @@ bool vn_RowWork::isReady(int step, int band) const
         return true;
 
     int low, high;
-    rowsOf(steps[step], band, low, high);
+    getRows(steps[step], band, low, high);
     const vn_SampleRows &needed = steps[step - 1];
     const int last = bandOf(needed, low * steps[step].ratio - steps[step].below);
     for (int i = bandOf(needed, high * steps[step].ratio + steps[step].above); i <= last; ++i)
@@ -88,7 +88,7 @@ int vn_RowWork::reachInBands(int step) const
 size_t vn_RowWork::countSamples(int step, int band) const
 {
     int low, high;
-    rowsOf(steps[step], band, low, high);
+    getRows(steps[step], band, low, high);
     return high < low ? 0 : (size_t(steps[step].right - steps[step].left) + 1) * size_t(high - low + 1);
 }
 
@@ -148,7 +148,7 @@ void vn_RowWork::make(int step, int band)
 {
     vn_SampleRows &rows = steps[step];
     int low, high;
-    rowsOf(rows, band, low, high);
+    getRows(rows, band, low, high);
     const size_t width = size_t(rows.right) - size_t(rows.left) + 1;
     bands[band].memory[step] = takeMemory(countSamples(step, band));
     VN_RGBAZO *samples = bands[band].memory[step].items.get();
@@ -215,7 +215,7 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
                     return;
             }
             int low, high;
-            rowsOf(steps[last], delivered, low, high);
+            getRows(steps[last], delivered, low, high);
             for (int line = high; line >= low; --line)
                 deliver(line);
             const std::lock_guard guard(lock);

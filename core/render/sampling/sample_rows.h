@@ -66,7 +66,7 @@ class vn_RowWork
     };
 
     int bandOf(const vn_SampleRows &step, int row) const;
-    void rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const;
+    void getRows(const vn_SampleRows &step, int band, int &low, int &high) const;
     bool isReady(int step, int band) const;
     int reachInBands(int step) const;
     float finishedPart(); // the finished part, 0 to 1

@@ -20,7 +20,7 @@ void vn_spanColumns(const vn_SampleSpan &span, int scanline, const vn_SampleWind
 vn_SpanIndex::vn_SpanIndex() : nbRows(int(VN_database.winYMax) + 1), groups((nbRows - 1) / groupHeight + 1)
 {
     std::vector<const vn_SpanPiece *> pieces;
-    for (const vn_SpanPiece *piece = vn_allSpans(); piece; piece = piece->before)
+    for (const vn_SpanPiece *piece = vn_binWaitingSpans(); piece; piece = piece->before)
         pieces.push_back(piece);
     VN_parallelFor(int64_t(groups.size()), /*batchSize=*/1,
                    [&](int64_t number, int64_t) { fill(int(number), pieces); });

@@ -102,7 +102,7 @@ vn_Unfinished vn_resumePicture()
         const OldPicture old(path);
         if (!old.fits())
             return vn_Unfinished::NOTHING;
-        if (old.picture.pad == VN_PICTURE_COMPLETE)
+        if (old.picture.renderMark == VN_PICTURE_COMPLETE)
             return vn_Unfinished::DONE;
     }
 

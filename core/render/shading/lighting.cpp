@@ -131,7 +131,7 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &shadowOri
         isShaded = firstObstacle == 1 + VN_OPAQUE &&
                    (!source.selective || vn_isBlocked(ray, shadowOrigin.triangle, source));
     }
-    const bool isPassable = firstObstacle == 1 + VN_CLEAR || firstObstacle == 1 + VN_SEE_THROUGH;
+    const bool isPassable = firstObstacle == 1 + VN_NO_OBSTACLE || firstObstacle == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
         return lightAlong(ray, source, shadowOrigin, firstObstacle);
     return lightAlong(rayFrom(shadowOrigin.onRoundSurface(), shine), source, shadowOrigin,

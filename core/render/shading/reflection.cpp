@@ -60,7 +60,7 @@ static VN_Vector mirrored(const VN_Ray &ray, const VN_Vector &normal)
     return vn_mirrored(ray.direction, normal, isOpaque && dot(facing, ray.direction) > 0 ? -facing : facing);
 }
 
-bool vn_isTraced(const __VN_Material &mirror)
+bool vn_reflectsScene(const __VN_Material &mirror)
 {
     return !mirror.reflectionMap || mirror.reflectionMap->method == VN_T2D_TRACED_REFLECTION;
 }
@@ -68,7 +68,7 @@ bool vn_isTraced(const __VN_Material &mirror)
 bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
                const VN_Vector &normal, VN_Ray &child)
 {
-    if (ray.depth > VN_ren.rtdepth || !vn_isTraced(material))
+    if (ray.depth > VN_ren.rtdepth || !vn_reflectsScene(material))
         return false;
     child = childOf(ray, point, mirrored(ray, normal), ray.depth + 1);
     return true;

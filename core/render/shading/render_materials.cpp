@@ -183,7 +183,7 @@ static void setTerms(__VN_Material *material)
 {
     const VN_RGBA &ambient = material->ambient;
     material->work = {{ambient.red * VN_ren.ambiencr, ambient.green * VN_ren.ambiencg,
-                       ambient.blue * VN_ren.ambiencb, material->work.lit.alpha},
+                       ambient.blue * VN_ren.ambiencb, material->work.litAmbient.alpha},
                       {},
                       material->diffuse,
                       material->specular,
@@ -191,7 +191,7 @@ static void setTerms(__VN_Material *material)
                       1 - material->transp,
                       VN_ren.dorefrct ? material->refraction : 1,
                       1};
-    material->work.ambient = material->work.lit;
+    material->work.ambient = material->work.litAmbient;
 
     if (material->shadingModel == VN_SHADING_PHONG || material->shadingModel == VN_SHADING_BLINN)
         fillPowers(material->specularTable, material->exponent);
@@ -239,8 +239,8 @@ static void prepareDefaultMaterial()
 }
 
 // The flags that a model's own textures add. Its reflection map applies to all its materials
-static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Texture3D *solid,
-                             const std::vector<__VN_Material *> &materials)
+static uint32_t prepareModelTextures(const std::vector<__VN_LclMap *> &pictures, __VN_Texture3D *solid,
+                                     const std::vector<__VN_Material *> &materials)
 {
     uint32_t flags = 0;
     if (!pictures.empty() && !materials.empty()) {
@@ -291,7 +291,8 @@ void VN_materials()
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
         const std::vector<__VN_Material *> materials(model->mtrl,
                                                      model->mtrl + (model->mtrl ? model->nbMtrl : 0));
-        model->triFlags = int32_t(flagsOfModel(texturesWithPictures(model->txt), model->txt3D, materials));
+        model->triFlags =
+            int32_t(prepareModelTextures(texturesWithPictures(model->txt), model->txt3D, materials));
     });
 }
 
@@ -326,8 +327,9 @@ void VN_processMaterials(VN_ElemDict *render)
                     usedSolid(render, elem, VN_REL_LOCAL_TEXTURE3D));
         });
     vn_forLiveElements<__VN_Model>(render, VN_CHAP_MODELS, [render](__VN_Elem *elem, __VN_Model *) {
-        flagsOfModel(usedTextures<__VN_LclMap>(render, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                     usedSolid(render, elem, VN_REL_GLOBAL_TEXTURE3D),
-                     usedTextures<__VN_Material>(render, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS));
+        prepareModelTextures(
+            usedTextures<__VN_LclMap>(render, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+            usedSolid(render, elem, VN_REL_GLOBAL_TEXTURE3D),
+            usedTextures<__VN_Material>(render, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS));
     });
 }

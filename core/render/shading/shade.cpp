@@ -59,7 +59,7 @@ void vn_setTerms(vn_Surface &surface, VN_Vector &normal)
     const bool isTextured = surface.triangle->renderFlags & VN_RENDER_TEXTURED && VN_ren.dotxt;
     if (isTextured) {
         VN_MatSample &work = surface.work;
-        work.ambient = work.lit;
+        work.ambient = work.litAmbient;
         work.diffuse = material.diffuse;
         work.specular = material.specular;
         work.reflect = material.reflect;
@@ -92,7 +92,7 @@ float vn_blurAt(float z)
     return camera.blurDepth;
 }
 
-float vn_blurBefore(float z, const VN_RGBAZO &behind)
+float vn_largerBlur(float z, const VN_RGBAZO &behind)
 {
     const float o = vn_blurAt(z);
     return o != vn_noDistance && behind.o != vn_noDistance && fabsf(behind.o) > fabsf(o) ? behind.o : o;
@@ -171,7 +171,7 @@ float vn_leastOpacity(const tn &triangle)
     return isEven ? material.work.opacity * material.work.blurFraction : 0;
 }
 
-bool vn_isRefracted(const tn &triangle)
+bool vn_bendsEyeRays(const tn &triangle)
 {
     const __VN_Material &material = *triangle.material;
     const bool isEven = !(triangle.renderFlags & VN_RENDER_TEXTURED) && !material.staticBlur;
@@ -201,7 +201,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, bool eye, int nested)
     const __VN_Material &material = *surface.material;
     const uint32_t flags = surface.triangle->renderFlags;
 
-    const float o = eye ? vn_blurBefore(surface.point.z, behind) : vn_blurAt(surface.point.z);
+    const float o = eye ? vn_largerBlur(surface.point.z, behind) : vn_blurAt(surface.point.z);
     if (eye && VN_database.bspRoot)
         ray->cell = vn_search(surface.point, VN_database.bspRoot);
 

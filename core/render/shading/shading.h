@@ -51,10 +51,10 @@ struct vn_SurfaceLook {
 VN_RGBAZO vn_background();         // premultiplied by alpha, like all rendered colours
 VN_RGBAZO vn_mirroredBackground(); // not multiplied by alpha, since nothing shines through a mirror
 
-// The blur at a depth: 0 where the picture is sharp, positive in front of that range, negative behind it. vn_blurBefore
+// The blur at a depth: 0 where the picture is sharp, positive in front of that range, negative behind it. vn_largerBlur
 // takes the larger blur of a surface and the one behind it
 float vn_blurAt(float z);
-float vn_blurBefore(float z, const VN_RGBAZO &behind);
+float vn_largerBlur(float z, const VN_RGBAZO &behind);
 
 // The alpha of a surface in front of another
 inline float vn_covered(float opacity, float behind)
@@ -66,7 +66,7 @@ inline float vn_covered(float opacity, float behind)
 float vn_leastOpacity(const tn &triangle);
 
 // Whether eye rays are bent at the triangle: then no other surface shows through
-bool vn_isRefracted(const tn &triangle);
+bool vn_bendsEyeRays(const tn &triangle);
 
 // ---- Lights, and the rays that surfaces send out
 
@@ -114,7 +114,7 @@ void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf
 VN_RGBA vn_faceDiffuse(const vn_Surface &surface);
 
 // Whether a mirror reflects the scene, not only a picture of its surroundings
-bool vn_isTraced(const __VN_Material &mirror);
+bool vn_reflectsScene(const __VN_Material &mirror);
 
 // Computes the ray that a surface reflects; false: it reflects none
 bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,

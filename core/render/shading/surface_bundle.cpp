@@ -220,7 +220,7 @@ VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
 void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obstacle known,
                                          vn_Obstacle obstacle)
 {
-    if (known == VN_CLEAR && obstacle == VN_CLEAR)
+    if (known == VN_NO_OBSTACLE && obstacle == VN_NO_OBSTACLE)
         return;
 
     auto arriving = laneOf<vn_LightOf<VN_Vector>>(shine.arriving, lane);
@@ -228,7 +228,7 @@ void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obsta
         vn_Shine itsShine = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
         vn_castTracedShadow(source, shadowOrigin(lane), 1 + known, itsShine);
         arriving = itsShine.arriving;
-    } else if (obstacle != VN_CLEAR) {
+    } else if (obstacle != VN_NO_OBSTACLE) {
         vn_dim(arriving, source.umbra);
     }
     setLane(shine.arriving, lane, arriving);
@@ -391,7 +391,7 @@ void vn_SurfaceBundle::addReflections()
             eight.seen[lane] = vn_mirroredBackground();
             if (eight.depth[lane] > VN_ren.rtdepth)
                 continue;
-            if (!vn_isTraced(*eight.material)) {
+            if (!vn_reflectsScene(*eight.material)) {
                 eight.seen[lane] = vn_surroundings(*eight.material, vn_laneOf(eight.mirrored, lane));
                 continue;
             }

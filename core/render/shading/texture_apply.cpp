@@ -242,8 +242,8 @@ static VN_Vector alongSurface(const vn_Surface &surface, const Corners &corners)
 // For pictures wrapped round a model: the directions in which one coordinate grows while the other is constant. They
 // lie in the triangle, but are made perpendicular to the smooth normal, so that they continue from one triangle to the
 // next.
-static bool aroundSupport(const vn_Surface &surface, const Corners &corners, const VN_Vector &normal,
-                          Tangents &tangents)
+static bool findWrappedTangents(const vn_Surface &surface, const Corners &corners, const VN_Vector &normal,
+                                Tangents &tangents)
 {
     const TriangleBasis sides(*surface.triangle, &VN_RVertex::camPosition);
     const __VN_Tcoord &c0 = corners.coordinates[0], &c1 = corners.coordinates[1],
@@ -285,7 +285,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
             tangents.u = -1 * tangents.u;
         return true;
     default:
-        return aroundSupport(surface, corners, normal, tangents);
+        return findWrappedTangents(surface, corners, normal, tangents);
     }
 }
 

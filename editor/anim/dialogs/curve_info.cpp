@@ -36,8 +36,8 @@ class KeyList
     void build(const std::vector<bool> &selected);
     std::vector<bool> selection() const;
     void showCurrent();
-    void clicked();
-    void doubleClicked();
+    void handleClick();
+    void handleDoubleClick();
     void setSlopes(bool automatic);
     void applyTyped();
 
@@ -93,7 +93,7 @@ void KeyList::showCurrent()
     vn_numberFieldsShow(dialog, fields);
 }
 
-void KeyList::clicked()
+void KeyList::handleClick()
 {
     for (size_t i = 0; i < rows.size(); ++i)
         vn_highlightKey(fcv, int(i), rows[i].selected);
@@ -102,7 +102,7 @@ void KeyList::clicked()
     showCurrent();
 }
 
-void KeyList::doubleClicked()
+void KeyList::handleDoubleClick()
 {
     int key = VN_getTexviewSel(dialog, KEYS);
     if (key < 0)
@@ -191,9 +191,9 @@ void KeyList::run()
         if (item > 0 && item != KEYS) // typed numbers are taken when they are complete, not at each character
             applyTyped();
         if (item == KEYS && event.type == VN_EVENT_DIALOG_DOUBLE)
-            doubleClicked();
+            handleDoubleClick();
         else if (item == KEYS)
-            clicked();
+            handleClick();
         else if (item == ZERO || item == AUTOMATIC)
             setSlopes(item == AUTOMATIC);
     }

@@ -168,7 +168,7 @@ static __VN_Elem *enteredFile(VN_ElemDict *dict, int chapter)
 {
     const VN_ElemList &list = dict->chapters[chapter];
     for (__VN_Elem *elem : vn_liveElements(list))
-        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
+        if (elem->isNew == VN_ELEM_LOADING && elem->hierLevel == 0)
             return elem;
     return nullptr;
 }
@@ -306,7 +306,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, bool 
     if (matched == 0)
         return 0;
 
-    vn_updateAfterCommand();
+    vn_updateAfterPlacing();
     int edited = 0;
     if (!VN_glbAnim.confirmKeyEdit)
         for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
@@ -342,7 +342,7 @@ int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter)
 
     if (isAnimation)
         VN_elemdictRemoveAllEmptyAnim(dict, chapter);
-    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
+    VN_elemdictSetNewFlag(dict, VN_ELEM_LOADING, VN_ELEM_SETTLED);
     vn_checkScene();
     return !refusal;
 }
@@ -358,7 +358,7 @@ int VN_dialogSaveStructKey()
                                                 : "Select items from a SINGLE hierarchy.");
         return 0;
     }
-    const auto chosen = vn_placeElementFile(chapters::structKeys, "key", name);
+    const auto chosen = vn_chooseElementPlace(chapters::structKeys, "key", name);
     if (!chosen)
         return 0;
     name = chosen->name;

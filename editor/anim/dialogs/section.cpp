@@ -104,7 +104,7 @@ static int drawPreview(__VN_Dialog *dialog)
     if (!item)
         return 1;
     const vn_DialogDrawing drawing(item);
-    vn_dialogBox(VN_dialogBack, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
+    vn_dialogFill(VN_dialogBack, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
     if (!buffer)
         return 1;
 

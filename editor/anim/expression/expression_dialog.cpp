@@ -528,7 +528,7 @@ void ExpressionDialog::save()
     VN_Expression *expression = parse(/*validate=*/false);
     if (!expression)
         return;
-    if (const auto chosen = vn_placeElementFile(
+    if (const auto chosen = vn_chooseElementPlace(
             chapters::expressions, VN_edGetSuffixFromChapter(chapters::expressions), textOf(dialog, NAME))) {
         if (VN_writeAnExpression(chosen->file.c_str(), chosen->name.c_str(), expression)) {
             VN_setTexed(dialog, NAME, chosen->name.c_str());

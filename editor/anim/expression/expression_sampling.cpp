@@ -78,7 +78,7 @@ void VN_expressOnFcurves()
     if (!VN_expressDialogBox(VN_EXPRDIALOG_SAMPLING, &expression) || !expression)
         return;
     const vn_AlwaysEvaluated evaluated;
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     sample(expression, curves);
     vn_expDispose(expression);
     vn_showCurves();

@@ -210,7 +210,7 @@ void Browser::openRow(const VN_Event *event)
     else if (mode == VN_DBMODE_MANAGER)
         vn_dbShowFileInformation(pane);
     else if (event->value == gl::MIDDLEMOUSE)
-        vn_dbFold(pane, row);
+        vn_dbToggleFolding(pane, row);
     else
         vn_dbShowElement(pane, row);
 }
@@ -282,7 +282,7 @@ void Browser::press(const VN_Event *event)
         pane.click();
         return showSelection();
     case OPTIONS:
-        return vn_dbListOptions(pane);
+        return vn_dbEditListOptions(pane);
     case FIND:
         vn_dbListSearch(pane);
         return showSelection();
@@ -399,7 +399,7 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
         rememberPlace(browser, accepted);
         if (accepted && mode != VN_DBMODE_INSERT) // elements of the scene have no file to return
             browser.returnFile(directory, suffix);
-        else if (browser.pane.isListing() && browser.pane.list())
+        else if (browser.pane.showsDisk() && browser.pane.list())
             VN_elemlistDispose(browser.pane.list(), /*keepSelectedNodes=*/0);
         if (chapter)
             *chapter = browser.pane.chapter;

@@ -92,7 +92,7 @@ static constexpr Command commands[] = {
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 13, "Select", vn_dbSelectInViews, isInViews},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 14, "Add To Selection", vn_dbAddToSelection, isInViews},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 15, "Unselect", vn_dbUnselectInViews, isInViews},
-    {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 16, "Collapse All", vn_dbFoldAll},
+    {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 16, "Collapse All", vn_dbToggleAllFolding},
     {VN_DBMODE_INFORMATION, VN_DBLEVEL_ELEMENTS, 17, "Share", vn_dbShare, canBeShared},
 };
 

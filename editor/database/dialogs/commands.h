@@ -47,7 +47,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane);
 void vn_dbSelectInViews(VN_DbPane &pane);
 void vn_dbAddToSelection(VN_DbPane &pane);
 void vn_dbUnselectInViews(VN_DbPane &pane);
-void vn_dbShowFolding(const VN_DbPane &pane);        // updates the title of the button
-void vn_dbFoldAll(VN_DbPane &pane);                  // or unfolds all
-void vn_dbFold(VN_DbPane &pane, int element);        // folds or unfolds the hierarchy of an element
-void vn_dbShowElement(VN_DbPane &pane, int element); // opens the dialog for this kind of element
+void vn_dbShowFolding(const VN_DbPane &pane);          // updates the title of the button
+void vn_dbToggleAllFolding(VN_DbPane &pane);           // folds or unfolds all
+void vn_dbToggleFolding(VN_DbPane &pane, int element); // folds or unfolds the hierarchy of an element
+void vn_dbShowElement(VN_DbPane &pane, int element);   // opens the dialog for this kind of element

@@ -372,7 +372,7 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
 
     VN_DbInfo **first = VN_dbdir.dbs, **entry = std::find(first, first + VN_dbdir.count, db);
     std::rotate(first, entry, entry + 1);
-    db->ownList = 1; // the user's own list now begins with this database, even if it is an installed one
+    db->inUsersList = 1; // the user's own list now begins with this database, even if it is an installed one
     if (VN_dbMRequest2(VN_DBM_ASK_USE_NEW_DEFAULT) == 0)
         VN_pDbiin = VN_pDbiout = VN_pDbLib = db;
     pane.tell(VN_dbDatabaseDirPutFirst(VN_cwd, db) == VN_DBM_LIST_SAVED ? VN_DBM_LIST_UPDATED

@@ -81,7 +81,7 @@ bool ElementChoice::ask()
             pane.click();
             break;
         case OPTIONS:
-            vn_dbListOptions(pane);
+            vn_dbEditListOptions(pane);
             break;
         case FIND:
             vn_dbListSearch(pane);

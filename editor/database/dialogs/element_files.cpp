@@ -68,7 +68,7 @@ class SecondScene
     }
     SecondScene(const SecondScene &) = delete;
 
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     QLN_Scene scene;
     bool exists;
 };

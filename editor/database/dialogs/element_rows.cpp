@@ -75,7 +75,7 @@ bool vn_dbIsPictureChapter(int chapter)
 
 VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter)
 {
-    return !dict->isSceneDictionary && vn_dbIsPictureChapter(chapter) ? &dict->listPictures : &dict->list;
+    return !dict->isSceneDictionary && vn_dbIsPictureChapter(chapter) ? &dict->pictureLists : &dict->list;
 }
 
 void vn_dbSetRows(VN_Textlist **list, const std::vector<VN_DbRowText> &rows)
@@ -124,7 +124,7 @@ static void showAll(const VN_ElemList *list)
 {
     forEachLive(list, [](__VN_Elem *elem) {
         elem->listNode->shown = 1;
-        elem->inSequence = elem->seqGap = elem->firstFrame = elem->lastFrame = 0;
+        elem->nextInSequence = elem->seqGap = elem->firstFrame = elem->lastFrame = 0;
     });
 }
 
@@ -151,7 +151,7 @@ void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter)
             first = last = elem;
             return;
         }
-        last->inSequence = elem->index + 1;
+        last->nextInSequence = elem->index + 1;
         last = elem;
         elem->listNode->shown = 0;
         first->firstFrame = std::min(first->firstFrame, frame);

@@ -50,7 +50,7 @@ class Exchange
           right(shown, {RIGHT, MESSAGE}, VN_DBMODE_EXCHANGE, db, &own.dict)
     {
         own.dict.list = dict->list;
-        own.dict.listPictures = dict->listPictures;
+        own.dict.pictureLists = dict->pictureLists;
     }
     void ask();
 
@@ -173,9 +173,9 @@ void Exchange::press(int item)
     case RIGHT:
         return right.click();
     case OPTIONS:
-        vn_dbListOptions(left);
+        vn_dbEditListOptions(left);
         own.dict.list = left.dict->list;
-        own.dict.listPictures = left.dict->listPictures;
+        own.dict.pictureLists = left.dict->pictureLists;
         return right.show(/*readsAgain=*/false, /*keepsTop=*/true);
     case FIND:
         return vn_dbListSearch(left);
@@ -232,7 +232,7 @@ void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
     if (!dialog)
         return;
     const TemporaryValue layout(dict->list.listLayout, VN_LIST_NARROW),
-        pictureLayout(dict->listPictures.listLayout, VN_LIST_NARROW);
+        pictureLayout(dict->pictureLists.listLayout, VN_LIST_NARROW);
     {
         Exchange exchange(dialog, db, dict);
         try {

@@ -29,7 +29,7 @@ using std::string;
 
 // ---- Options
 
-void vn_dbListOptions(VN_DbPane &pane)
+void vn_dbEditListOptions(VN_DbPane &pane)
 {
     using enum dialogs::list_display_options::Item;
     static constexpr struct {
@@ -52,7 +52,7 @@ void vn_dbListOptions(VN_DbPane &pane)
     VN_setStateGhost(dialog, BY_VERSION, isFiles);
     VN_setStateGhost(dialog, DIRECTORIES_FIRST, !isFiles);
     VN_setStateGhost(dialog, DETAILS, isNarrow);
-    VN_setStateGhost(dialog, LAST_VERSIONS, isFiles || !pane.isListing());
+    VN_setStateGhost(dialog, LAST_VERSIONS, isFiles || !pane.showsDisk());
     for (const auto &choice : columns)
         VN_setStateGhost(dialog, choice.item, isNarrow);
 
@@ -120,7 +120,7 @@ struct Search {
 } // namespace
 
 // Selects the matching rows instead of the former selection. Returns false if none match.
-static bool find(VN_DbPane &pane, const Search &search, int start, bool findsAll)
+static bool selectMatches(VN_DbPane &pane, const Search &search, int start, bool findsAll)
 {
     std::vector<int> matches;
     for (int i = start; i < pane.rows->count && (matches.empty() || findsAll); ++i) {
@@ -171,7 +171,7 @@ void vn_dbListSearch(VN_DbPane &pane)
         const std::unique_ptr<char, void (*)(void *)> owner(text, free);
         const Search search = {text ? text : "", isOn(WHOLE), isOn(EXACT), isOn(PREFIX)};
         const int selected = VN_getTexviewSel(pane.dialog, pane.items.list);
-        if (!search.text.empty() && find(pane, search, item == NEXT ? selected + 1 : 0, item == ALL))
+        if (!search.text.empty() && selectMatches(pane, search, item == NEXT ? selected + 1 : 0, item == ALL))
             break;
         VN_setItemTitle(dialog, MESSAGE, "String not found.");
     }

@@ -87,7 +87,7 @@ bool VN_DbPane::saves() const
     return mode == VN_DBMODE_SAVE || mode == VN_DBMODE_SAVE_PICTURE || mode == VN_DBMODE_SAVE_FILE;
 }
 
-bool VN_DbPane::isListing() const
+bool VN_DbPane::showsDisk() const
 {
     return !dict->isSceneDictionary;
 }
@@ -109,9 +109,9 @@ string VN_DbPane::title() const
     case VN_DBLEVEL_DATABASES:
         return "Databases (R: loaded from, W: saved to) :";
     case VN_DBLEVEL_CHAPTERS:
-        return isListing() ? "Chapters in database " + name + " :" : "Chapters :";
+        return showsDisk() ? "Chapters in database " + name + " :" : "Chapters :";
     case VN_DBLEVEL_ELEMENTS:
-        return !isListing() ? "List of " + string(list()->name)
+        return !showsDisk() ? "List of " + string(list()->name)
                             : "Database: " + name + " - Chapter: " + list()->name +
                                   (list()->outsideDir ? " / " + string(list()->outsideDir) : "");
     case VN_DBLEVEL_EFFECTS:
@@ -151,19 +151,19 @@ void VN_DbPane::filterRows()
 
 void VN_DbPane::show(bool readsAgain, bool keepsTop)
 {
-    if (!db && isListing() && (level == VN_DBLEVEL_CHAPTERS || level == VN_DBLEVEL_ELEMENTS))
+    if (!db && showsDisk() && (level == VN_DBLEVEL_CHAPTERS || level == VN_DBLEVEL_ELEMENTS))
         level = VN_DBLEVEL_DATABASES;
     VN_showActivity();
     const int top = keepsTop ? VN_textviewGetTopItem(dialog, items.list) : 0;
-    const bool withOwner = isListing() && mode != VN_DBMODE_EXCHANGE;
-    readsAgain = readsAgain && isListing();
+    const bool withOwner = showsDisk() && mode != VN_DBMODE_EXCHANGE;
+    readsAgain = readsAgain && showsDisk();
 
     switch (level) {
     case VN_DBLEVEL_DATABASES:
         vn_dbListDatabases(&rows, withOwner, mode);
         break;
     case VN_DBLEVEL_CHAPTERS:
-        vn_dbListChapters(isListing() ? db : nullptr, dict, isListing(), mode, &rows);
+        vn_dbListChapters(showsDisk() ? db : nullptr, dict, showsDisk(), mode, &rows);
         break;
     case VN_DBLEVEL_ELEMENTS:
         if (readsAgain) {
@@ -182,7 +182,7 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
     if (showsIcons()) {
         VN_setTexView(dialog, items.list, /*count=*/0, nullptr, /*topRow=*/0);
         VN_dbListPrepareChapterIcons(dict);
-        VN_dbListPrepareIcons(isListing() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
+        VN_dbListPrepareIcons(showsDisk() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
                               items.list, VN_ICONS_OF_ELEMENTS);
     } else {
         vn_dbListTurnOffIcons(dialog, items.list);
@@ -274,11 +274,11 @@ std::vector<string> VN_DbPane::offeredSuffixes() const
 void VN_DbPane::goTo(int newLevel, const string &folder)
 {
     // Clear the former selection, which would be taken for the user's choice.
-    if (isListing() && list())
+    if (showsDisk() && list())
         VN_elemlistDisposeElements(list(), /*keepSelectedNodes=*/0);
     const bool isOtherPlace = newLevel != level || newLevel < VN_DBLEVEL_FILES;
     level = newLevel;
-    if (isListing() && list()) {
+    if (showsDisk() && list()) {
         if (!showsFiles() || !folder.empty())
             VN_strSet(&list()->outsideDir, folder.empty() ? nullptr : folder.c_str());
         if (isOtherPlace || !list()->suffix)
@@ -297,7 +297,7 @@ VN_DbStep VN_DbPane::open(int row)
             goTo(VN_DBLEVEL_DATABASES);
             return VN_DbStep::moved;
         }
-        if (row < 0 || (isListing() && !vn_dbIsOffered(row, mode)))
+        if (row < 0 || (showsDisk() && !vn_dbIsOffered(row, mode)))
             return VN_DbStep::stays;
         chapter = row;
         goTo(VN_DBLEVEL_ELEMENTS);
@@ -334,7 +334,7 @@ VN_DbStep VN_DbPane::openFolder(int row)
     VN_ElemList *shown = list();
     string folder = textOf(shown->outsideDir);
     if (row == VN_DBROW_PARENT && folder.empty()) {
-        goTo(isListing() && onlyChapter >= 0 ? VN_DBLEVEL_DATABASES : VN_DBLEVEL_CHAPTERS);
+        goTo(showsDisk() && onlyChapter >= 0 ? VN_DBLEVEL_DATABASES : VN_DBLEVEL_CHAPTERS);
         return VN_DbStep::moved;
     }
     if (row == VN_DBROW_PARENT) {
@@ -437,7 +437,7 @@ VN_DbStep VN_DbPane::type(const string &text)
         tell(VN_DBM_NOTHING_SELECTED);
         return VN_DbStep::stays;
     }
-    if (!isListing() || !list())
+    if (!showsDisk() || !list())
         return find(text);
 
     const bool isAbsolute = strchr("/~$", text[0]);

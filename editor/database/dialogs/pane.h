@@ -56,7 +56,7 @@ class VN_DbPane
     std::string title() const;     // describes the place to the user
     bool showsFiles() const { return level >= VN_DBLEVEL_FILES; }
     bool saves() const;
-    bool isListing() const; // lists files; false: elements in memory
+    bool showsDisk() const; // lists files; false: elements in memory
 
     std::function<bool(const __VN_Elem *)> offers; // filters the elements; empty: no filter
 
@@ -108,5 +108,5 @@ class VN_DbPane
 
 // ---- Dialogs on the list of a pane
 
-void vn_dbListOptions(VN_DbPane &pane); // sets what is shown for each element, and the order
-void vn_dbListSearch(VN_DbPane &pane);  // selects rows by name
+void vn_dbEditListOptions(VN_DbPane &pane); // sets what is shown for each element, and the order
+void vn_dbListSearch(VN_DbPane &pane);      // selects rows by name

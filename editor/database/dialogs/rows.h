@@ -84,7 +84,7 @@ std::string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_
                       VN_DbLine kind);
 
 // Shows numbered pictures with the same name as one row: the first one with the range of frames; the others are hidden.
-// The inSequence of each picture becomes the index of the next one + 1, for vn_dbElementsOfRow()
+// The nextInSequence of each picture becomes the index of the next one + 1, for vn_dbElementsOfRow()
 void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter);
 
 // For __VN_Textnode::drawMark. The box marks unsaved elements, and files that a running command has finished with

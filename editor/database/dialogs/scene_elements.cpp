@@ -113,7 +113,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
         return;
     VN_setDialogTitle(dialog, "Set Substitution Id");
     VN_setItemTitle(dialog, LABEL, "New Id");
-    VN_setTexed(dialog, NUMBER, std::to_string(elems[0]->substitution).c_str());
+    VN_setTexed(dialog, NUMBER, std::to_string(elems[0]->minorVersion).c_str());
     VN_dialogDraw(dialog);
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != CANCEL && item != APPLY) {
@@ -124,7 +124,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
         if (item != APPLY || !elem->listNode)
             continue;
         vn_elementSaveHistoryName(elem, chapters::models);
-        elem->substitution = number;
+        elem->minorVersion = number;
         VN_strSet(&elem->listNode->prec, std::to_string(number).c_str());
         elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
         elem->isNew = VN_ELEM_MADE;
@@ -150,7 +150,7 @@ static void select(VN_DbPane &pane, bool isAdded)
         if (node->type == VN_GRAF_SELECTION)
             VN_nselectionSelectContent(node, VN_SELECT_ON);
         else
-            VN_selectGrafnode(list, node, VN_SELECT_NODE);
+            VN_selectGrafnode(list, node, VN_ONLY_NODE);
     VN_graflistCheckMulti();
 }
 
@@ -175,7 +175,7 @@ void vn_dbUnselectInViews(VN_DbPane &pane)
 
 // ---- Hierarchies in the list
 
-void vn_dbFold(VN_DbPane &pane, int element)
+void vn_dbToggleFolding(VN_DbPane &pane, int element)
 {
     const VN_ElemList *list = pane.list();
     const __VN_Elem *root = list->elems[element];
@@ -194,7 +194,7 @@ void vn_dbShowFolding(const VN_DbPane &pane)
     VN_setItemTitle(pane.dialog, BUTTON, pane.dict->list.listAllCollapsed ? "Expand All" : "Collapse All");
 }
 
-void vn_dbFoldAll(VN_DbPane &pane)
+void vn_dbToggleAllFolding(VN_DbPane &pane)
 {
     const int isFolded = !pane.dict->list.listAllCollapsed;
     pane.dict->list.listAllCollapsed = isFolded;

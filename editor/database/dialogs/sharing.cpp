@@ -42,11 +42,11 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
     const int isShared = choice == SHARE;
     const char *folder = isShared ? "SHARE/" : "";
     const bool hasFile = access(from.c_str(), F_OK) == 0; // elements of a scene may not have been saved yet
-    if (choice != UNSHARE_COPY && (hasFile || pane.isListing()) && !moveFile(from, chapter + folder + file))
+    if (choice != UNSHARE_COPY && (hasFile || pane.showsDisk()) && !moveFile(from, chapter + folder + file))
         return false;
     VN_strSet(&node->subdir, folder);
     elem->shared = isShared;
-    if (pane.isListing())
+    if (pane.showsDisk())
         return true;
 
     const string prefix = node->prefix ? node->prefix : "";
@@ -56,7 +56,7 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, int cho
                                                            (string(node->name) + "_copy").c_str());
 }
 
-static bool hasFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
+static bool provideFolder(const VN_DbPane &pane, VN_DbInfo *db, __VN_Dialog *dialog)
 {
     const int state = VN_dbCheckCreateShareSubdir(db, pane.list());
     if (state < 0) // -2: the folder exists, but isn't writable
@@ -78,7 +78,7 @@ static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem
     int choice = isShared(elems[0]) ? UNSHARE : SHARE;
     VN_setStateGhost(dialog, SHARE, isAll);
     VN_setStateGhost(dialog, UNSHARE, !isAny);
-    VN_setStateGhost(dialog, UNSHARE_COPY, !isAny || pane.isListing());
+    VN_setStateGhost(dialog, UNSHARE_COPY, !isAny || pane.showsDisk());
     VN_setItemTitle(dialog, MESSAGE, "");
     const auto showChoice = [&] {
         for (const int item : {SHARE, UNSHARE, UNSHARE_COPY})
@@ -92,7 +92,7 @@ static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem
             choice = item;
             showChoice();
         }
-        if (item == APPLY && (choice != SHARE || hasFolder(pane, db, dialog)))
+        if (item == APPLY && (choice != SHARE || provideFolder(pane, db, dialog)))
             break;
     }
     VN_dialogClose(dialog);
@@ -101,7 +101,7 @@ static int ask(const VN_DbPane &pane, VN_DbInfo *db, const std::vector<__VN_Elem
 
 void vn_dbShare(VN_DbPane &pane)
 {
-    VN_DbInfo *db = pane.isListing() ? pane.db : pane.dict->db;
+    VN_DbInfo *db = pane.showsDisk() ? pane.db : pane.dict->db;
     std::vector<__VN_Elem *> elems;
     for (int i = 0; i < pane.rows->count; ++i) {
         const __VN_Textnode &row = pane.rows->entries[i];
@@ -110,7 +110,7 @@ void vn_dbShare(VN_DbPane &pane)
             elems.push_back(elem);
     }
     if (elems.empty())
-        return pane.tell(pane.isListing() ? "Nothing selected." : "No root element selected.");
+        return pane.tell(pane.showsDisk() ? "Nothing selected." : "No root element selected.");
     if (!db)
         return pane.tell("Save the scene first: it has no database yet.");
     const int choice = ask(pane, db, elems);

@@ -42,7 +42,7 @@ static std::vector<__VN_Elem *> enteredElements(VN_ElemDict *dict, VN_ChapKind k
 {
     std::vector<__VN_Elem *> result;
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
-        if (elem->isNew == VN_ELEM_ENTERED)
+        if (elem->isNew == VN_ELEM_LOADING)
             result.push_back(elem);
     return result;
 }

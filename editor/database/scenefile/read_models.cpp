@@ -33,7 +33,7 @@ static void addToScene(__VN_Model *model)
         const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // they are made unique together
         VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
         if (__VN_Elem *elem = vn_elementOf(model))
-            elem->isNew = VN_ELEM_ENTERED;
+            elem->isNew = VN_ELEM_LOADING;
         VN_dbCheckDuplicateNames(vn_currentDict());
     }
     VN_dbConvertModelInternals2DB(model, /*force=*/0);

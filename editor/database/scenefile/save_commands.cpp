@@ -84,7 +84,7 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
 static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
 {
     do {
-        if (!VN_dialogSaveScene(dict, VN_pDbiout, scene, selectedOnly))
+        if (!VN_dialogAskSaveScene(dict, VN_pDbiout, scene, selectedOnly))
             return false;
     } while (!checkAccess(dict, /*chapter=*/-1));
     return true;
@@ -93,7 +93,7 @@ static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
 static bool confirmSelected(VN_ElemDict *dict, int chapter)
 {
     do {
-        if (!VN_dialogSaveSelected(dict, VN_pDbiout, chapter))
+        if (!VN_dialogAskSaveSelected(dict, VN_pDbiout, chapter))
             return false;
     } while (!checkAccess(dict, chapter));
     return true;
@@ -270,7 +270,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
 {
     int answer;
     do {
-        answer = vn_dialogSaveElementAnywhere(dict, chapter, elem, several);
+        answer = vn_dialogAskSaveAnywhere(dict, chapter, elem, several);
         if (answer != 1)
             return answer;
     } while (!checkAccess(dict, chapter));

@@ -176,7 +176,7 @@ const char *whatIsMissing(VN_ElemDict *dict, int chapter, std::string *buffer)
 
 } // namespace
 
-int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly)
+int VN_dialogAskSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly)
 {
     using enum dialogs::save_scene::Item;
     *selectedOnly = 0;
@@ -229,7 +229,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
     return result;
 }
 
-int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
+int VN_dialogAskSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
 {
     using enum dialogs::save_selected::Item;
     VN_edGetSelectedElements(dict);
@@ -313,12 +313,12 @@ static int askForName(const char *title, vn_AskedName *asked, bool several = fal
     return result;
 }
 
-bool vn_dialogSaveName(const char *title, vn_AskedName *name)
+bool vn_dialogAskSaveName(const char *title, vn_AskedName *name)
 {
     return askForName(title, name) == 1;
 }
 
-int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several)
+int vn_dialogAskSaveAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several)
 {
     return vn_askForSaveName(dict, VN_pDbiout, chapter, elem, [=](const char *title, vn_AskedName *name) {
         return askForName(title, name, several, /*canMove=*/true);

@@ -50,7 +50,7 @@ int VN_setupFileLoad()
 int VN_setupFileSave()
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_placeFile(chapters::vantSetups, setupSuffixes, VN_DBLEVEL_ELEMENTS, /*staysThere=*/true);
+        vn_chooseFilePlace(chapters::vantSetups, setupSuffixes, VN_DBLEVEL_ELEMENTS, /*staysThere=*/true);
     if (!chosen)
         return 0;
     if (VN_setupFileSavePath(chosen->file.c_str())) {

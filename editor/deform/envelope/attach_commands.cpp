@@ -178,7 +178,7 @@ static __VN_GrafNode *pickedRoot(const VN_Event *event, __VN_Model *selected)
 
 // ---- Attach a skeleton to a skin
 
-static bool isInItsOwnAxes(const __VN_Model *model)
+static bool isUntransformed(const __VN_Model *model)
 {
     return VN_matrixEqual(model->gmat, VN_identite);
 }
@@ -223,12 +223,12 @@ static Pose keepPose(__VN_GrafNode *envelopeNode, const __VN_Model *skeleton)
 {
     __VN_Model *envelope = vn_modelOf(envelopeNode);
     const bool moves = isMoved(envelope);
-    if (!vn_isKeyedBelowParent(skeleton) || (isInItsOwnAxes(envelope) && !moves))
+    if (!vn_isKeyedBelowParent(skeleton) || (isUntransformed(envelope) && !moves))
         return Pose::STAYS;
 
     const bool canStay =
         !hasKeyedSon(envelope) &&
-        (!envelope->father || (isInItsOwnAxes(envelope->father) && !isMoved(envelope->father)));
+        (!envelope->father || (isUntransformed(envelope->father) && !isMoved(envelope->father)));
     if (!canStay || moves) {
         constexpr int FREEZE = 2;
         const char *what = "The skeleton is keyed, and will leave its place:",

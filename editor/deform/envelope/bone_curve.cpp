@@ -34,14 +34,14 @@
 // inner: the curve of the side towards which the joint bends
 static envdefcrv &curveOf(const __VN_Model *joint, bool inner)
 {
-    return inner ? joint->envInfo->crvA : joint->envInfo->crvB;
+    return inner ? joint->envInfo->innerSwelling : joint->envInfo->outerSwelling;
 }
 
 static void showSwelling(__VN_Model *joint)
 {
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joint));
-    vn_refreshAll();
+    vn_refreshContents();
 }
 
 // ---- By a spline
@@ -99,7 +99,7 @@ static const char *setFromSpline(envdefcrv *curve, VN_Spline *spline)
         curve->points = static_cast<float *>(VN_malloc(sizeof table));
     if (curve->points)
         memcpy(curve->points, table.data(), sizeof table);
-    curve->prm3 = 1;
+    curve->swellAmplitude = 1;
     return nullptr;
 }
 
@@ -123,14 +123,14 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
             return displayStatusWarning(noCurve);
         VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/1, /*planes=*/2, picked);
         if (const char *why = setFromSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
-            vn_refreshAll();
+            vn_refreshContents();
             return displayStatusWarning(why);
         }
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (curve.points) {
             free(curve.points);
             curve.points = nullptr;
-            curve.prm3 = 0;
+            curve.swellAmplitude = 0;
             curve.mode = 0;
         }
     } else {
@@ -234,10 +234,10 @@ static envdefcrv typedCurve(__VN_Dialog *dialog, int profile)
     const float end = std::clamp(VN_getTexedFloat(dialog, END), least, 100.0f);
     const float start = std::min(VN_getTexedFloat(dialog, START), end - least);
     curve.mode = profile;
-    curve.prm1 = start * 0.01f;
-    curve.prm2 = end * 0.01f;
-    curve.prm3 = VN_getTexedFloat(dialog, AMPLITUDE) * 0.01f;
-    curve.prm4 = VN_getTexedFloat(dialog, FACTOR);
+    curve.swellStart = start * 0.01f;
+    curve.swellEnd = end * 0.01f;
+    curve.swellAmplitude = VN_getTexedFloat(dialog, AMPLITUDE) * 0.01f;
+    curve.swellFactor = VN_getTexedFloat(dialog, FACTOR);
     return curve;
 }
 
@@ -252,10 +252,10 @@ static bool askCurve(envdefcrv *curve)
         int item;
         float value;
         VN_DialogFunc changed;
-    } fields[] = {{START, curve->prm1 * 100, startChanged},
-                  {END, curve->prm2 * 100, endChanged},
-                  {AMPLITUDE, curve->prm3 * 100, drawGraph},
-                  {FACTOR, curve->prm4, nullptr}};
+    } fields[] = {{START, curve->swellStart * 100, startChanged},
+                  {END, curve->swellEnd * 100, endChanged},
+                  {AMPLITUDE, curve->swellAmplitude * 100, drawGraph},
+                  {FACTOR, curve->swellFactor, nullptr}};
     for (const auto &field : fields)
         vn_showNumber(dialog, field.item, double(field.value));
     drawnTable = curve->points;

@@ -132,7 +132,7 @@ static const char *whyNotJoint(__VN_Model *joint, const Skins &skins)
     if (VN_envelopLevel(joint) < 0)
         return "An assigned skeleton model must be selected.";
     const auto isBoundToJoint = [joint](const __VN_Model *skin) {
-        return vn_skinOfBone(joint, skin) != nullptr;
+        return vn_bonePoints(joint, skin) != nullptr;
     };
     if (vn_modelIsChainRoot(joint) || joint->envRole == VN_ENV_ROOT_LOCAL ||
         !std::all_of(skins.models.begin(), skins.models.end(), isBoundToJoint))

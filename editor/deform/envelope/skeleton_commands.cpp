@@ -234,7 +234,7 @@ void AreaDialog::update()
 {
     if (!isPending)
         return;
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
     isPending = false;
 }
@@ -275,7 +275,7 @@ void vn_dialogEnvJntArea()
 
     AreaDialog(dialog, joints).run();
     VN_dialogClose(dialog);
-    vn_envelopPointsChanged();
+    vn_envelopRecordsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
 }
 

@@ -172,7 +172,7 @@ void WeightEditor::choosePoint(int row)
 
 float WeightEditor::weightOf(const __VN_Model *bone) const
 {
-    const envlist *list = vn_skinOfBone(bone, skins[chosen[0]].model);
+    const envlist *list = vn_bonePoints(bone, skins[chosen[0]].model);
     for (const envvert *each = list ? list->verts : nullptr; each; each = each->next)
         if (each->vertex == point)
             return each->weight;
@@ -186,7 +186,7 @@ void WeightEditor::showJoints()
     if (!chosen.empty()) {
         const Skin &skin = skins[chosen[0]];
         for (const vn_Bone &bone : vn_bonesOf(skin.model, skin.root)) {
-            if (!holdsPoints(bone.model) || !vn_skinOfBone(bone.model, skin.model))
+            if (!holdsPoints(bone.model) || !vn_bonePoints(bone.model, skin.model))
                 continue;
             char text[64];
             snprintf(text, sizeof text, "%-35.35s %5.1f", bone.model->name, double(weightOf(bone.model)));
@@ -252,7 +252,7 @@ void WeightEditor::apply()
     if (edit == VN_WEIGHT_SET && weight < 0)
         vn_showNumber(dialog, WEIGHT, weight = 0);
     for (const size_t i : chosen)
-        if (vn_skinOfBone(joint, skins[i].model)) // other skins may belong to another skeleton
+        if (vn_bonePoints(joint, skins[i].model)) // other skins may belong to another skeleton
             applyTo(skins[i], pointScope.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
     isPending = isChanged = true;
     isTyped = false;

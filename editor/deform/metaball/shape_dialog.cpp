@@ -125,7 +125,7 @@ static bool pairByHand(vn_ShapeMatch &match)
         return false;
     const bool accepted = ShapeDialog(dialog, match).run();
     VN_dialogClose(dialog);
-    VN_graflistSelectData(vn_currentGrafList(), match.system->owner, VN_SELECT_BRANCH);
+    VN_graflistSelectData(vn_currentGrafList(), match.system->owner, VN_WHOLE_BRANCH);
     return accepted;
 }
 

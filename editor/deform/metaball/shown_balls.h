@@ -33,7 +33,7 @@ class vn_ShownBalls
         VN_graflistUnselectAll(list);
         for (__VN_Model *model : models)
             if (__VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr)
-                VN_selectGrafnode(list, node, VN_SELECT_NODE);
+                VN_selectGrafnode(list, node, VN_ONLY_NODE);
     }
 
   private:

@@ -133,6 +133,6 @@ bool vn_grabPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
         return false;
     vn_NewFiles files;
     for (int64_t frame = job.first; frame <= lastFrame(job); frame += job.step)
-        files.push_back(vn_foreignPath(frameName(job, frame), "pic"));
+        files.push_back(vn_withSuffix(frameName(job, frame), "pic"));
     return vn_mayReplace(files) && eachPicture(job, recorder, "Grab %s.pic from %s:%0*d.yuv", job.step, grab);
 }

@@ -75,7 +75,7 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
     const ShownValues shown(dialog);
     constexpr int frameItem = 7; // the item with the frame, as in run.cpp
     const int former = VN_frameCurrent;
-    std::optional<vn_PresentFrame> present(std::in_place);
+    std::optional<vn_BackToPresentFrame> present(std::in_place);
     if (!apply && vn_dataOf<VN_TextEdit>(dialog->dialog, frameItem))
         VN_frameCurrent = VN_getTexedLong(dialog->dialog, frameItem);
     for (custom_value_struct *value = dialog->values.next; value; value = value->next)
@@ -93,7 +93,7 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
 bool vn_cusSaveShader(VN_CustomDialog *dialog, __VN_UDF *shader)
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_placeElementFile(shader->chapterId, "shd", shader->name ? shader->name : "");
+        vn_chooseElementPlace(shader->chapterId, "shd", shader->name ? shader->name : "");
     if (!chosen)
         return false;
 

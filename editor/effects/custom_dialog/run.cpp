@@ -182,7 +182,7 @@ class EffectDialog
         if (isDso && !tellEffect(item, scroll))
             return end(vn_cusDialogRun.answer == VN_CUS_STOP ? VN_CUSDIALOG_STOPPED : VN_CUSDIALOG_FAILED);
         if (const int typed = vn_dialogTypedItem(items); typed && typed != item)
-            valueChanged(typed);
+            handleChange(typed);
         if (!scroll) {
             VN_shdbUINeedRefresh();
             return;
@@ -197,11 +197,11 @@ class EffectDialog
             if (!isFinished)
                 pressStandard(item);
         } else {
-            valueChanged(item);
+            handleChange(item);
         }
     }
 
-    void valueChanged(int item)
+    void handleChange(int item)
     {
         if (canKey && edit && item == FRAME && vn_dataOf<VN_TextEdit>(items, FRAME))
             show(VN_getTexedLong(items, FRAME));

@@ -52,7 +52,7 @@ int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
               custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver)
 {
     if (command->type == VN_CUS_DIALOG)
-        return vn_cusDialogClosed(vn_cusShowDialog(effect, effect->kind == VN_CUS_DRIVER));
+        return vn_cusDialogResult(vn_cusShowDialog(effect, effect->kind == VN_CUS_DRIVER));
     if (command->type == VN_CUS_MOUSE) {
         VN_statusDisplayMouse(command->text ? command->text : "", "", "");
         return 1;

@@ -45,9 +45,9 @@ static void keepResults(const custom_effect_list_struct *effect)
         const bool deforms = command->type == VN_CUS_REPLACE ||
                              command->type == VN_CUS_REPLACE_KEEP_NORMALS ||
                              command->type == VN_CUS_KEY_SHAPE || command->type == VN_CUS_KEY_ALL_SHAPES;
-        if (deforms && command->nameLink && command->nameLink->model)
-            vn_cusTransferToData(command->nameLink->model,
-                                 /*hierarchy=*/command->nameLink->type != VN_CUS_FIXED_MODEL);
+        if (deforms && command->modelCommand && command->modelCommand->model)
+            vn_cusTransferToData(command->modelCommand->model,
+                                 /*hierarchy=*/command->modelCommand->type != VN_CUS_FIXED_MODEL);
     }
 
     const VN_CustomDsoData *data = effect->dsoData;
@@ -115,7 +115,7 @@ static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
         for (custom_effect_list_struct *effect = menu->menu == menuId ? menu->effects.next : nullptr; effect;
              effect = effect->next)
             if (effect->menuItem == entry) {
-                if (vn_cusIsReady(module, effect) &&
+                if (vn_cusMakeReady(module, effect) &&
                     VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), /*update=*/0, /*dialog=*/1,
                                  /*driver=*/nullptr) > 0)
                     VN_displayStatus("Custom effect completed.");
@@ -138,7 +138,7 @@ void VN_cusModelMenu(int menuId, int entry)
 
 void VN_cusMotionMenu(int menuId, int entry)
 {
-    if (!vn_cusCurveMenu(menuId, entry))
+    if (!vn_cusRunCurveMenu(menuId, entry))
         runMenu(&VN_cusMotion, menuId, entry);
 }
 

@@ -121,7 +121,7 @@ int VN_cusSetupDynamicMenus()
     return 1;
 }
 
-bool vn_cusCurveMenu(int menuId, int entry)
+bool vn_cusRunCurveMenu(int menuId, int entry)
 {
     const __VN_Menu *menu = vn_menuFindMenu(VN_MODULE_MOTION, menuId);
     const int kind = menu && menu->parent ? menu->parent->id : 0;

@@ -115,7 +115,7 @@ static void applyControl(__VN_Model *model, void *geometry, const Controls &cont
         applyControl(model, geometry, item);
         vn_clustersFollow(model);
     }
-    vn_shiftPoints(model->type, geometry, controls.shiftU, controls.shiftV, VN_gblIndex);
+    vn_shiftStart(model->type, geometry, controls.shiftU, controls.shiftV, VN_gblIndex);
 }
 
 // ---- The dialog

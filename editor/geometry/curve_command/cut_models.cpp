@@ -65,9 +65,9 @@ struct Piece {
         vn_addNewModel(model);
         vn_copyLooks(vn_looksOf(cutModel), model, VN_LOOKS_MOVING);
         if (cutModel->type == VN_MODELTYPE_PATCH)
-            vn_showPart(model, cutsV, from, to);
-        VN_klusterListAssignToModel(
-            model, VN_modelklusterListDuplicate(cutModel, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
+            vn_fitPicturesToPiece(model, cutsV, from, to);
+        VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(cutModel, /*applyMatrix=*/0,
+                                                                        /*makesElement=*/1, /*withAnim=*/1));
         VN_indexModifPropagate(model, &map, /*withClusterElements=*/1);
         VN_clusterModelUpdate(model);
     }

@@ -347,7 +347,7 @@ static void runDialog(__VN_GrafNode *node)
     if (isConverted && (!hasSteps || remaining > 0))
         VN_graflistDeleteGrafnode(vn_currentGrafList(), drafting.node);
     if (isConverted)
-        VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+        VN_selectGrafnode(vn_currentGrafList(), node, VN_ONLY_NODE);
 }
 
 static void refuse(const char *line1, const char *line2, const char *line3 = "")

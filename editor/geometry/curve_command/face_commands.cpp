@@ -108,7 +108,7 @@ static void addFaceBeside(__VN_Model *curve)
     vn_addNewModel(model);
     vn_copyLooks(vn_looksOf(curve), model, VN_LOOKS_MOVING);
     VN_klusterListAssignToModel(
-        model, VN_modelklusterListDuplicate(curve, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1));
+        model, VN_modelklusterListDuplicate(curve, /*applyMatrix=*/0, /*makesElement=*/1, /*withAnim=*/1));
     VN_clusterModelUpdate(model);
     VN_modelklusterListCvtToFace(model);
     if (numbers)
@@ -216,7 +216,7 @@ void vn_detachDeleteHole(VN_Event *event)
     }
     if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE)
         return;
-    __VN_GrafNode *node = vn_pickSelected(static_cast<__VN_Grafport *>(event->data));
+    __VN_GrafNode *node = vn_pickSelectedFirst(static_cast<__VN_Grafport *>(event->data));
     __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;

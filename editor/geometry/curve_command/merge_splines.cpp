@@ -63,16 +63,17 @@ struct Half {
         std::copy_backward(newIndexes, newIndexes + count - 1, newIndexes + count);
         newIndexes[0] = newIndexes[count - 1] = -1;
     }
-    kluster *clusters(const char *warning, bool isConverted)
+    kluster *copyClusters(const char *warning, bool isConverted)
     {
         bool animates = model->klusters && model->klusters->anim;
         if (animates && isConverted && dropsEndKeys()) {
             vn_warnUser(warning);
             animates = false;
         }
-        kluster *copies = VN_modelklusterListDuplicate(model, /*applyMatrix=*/1, /*enlist=*/1, animates);
+        kluster *copies =
+            VN_modelklusterListDuplicate(model, /*applyMatrix=*/1, /*makesElement=*/1, animates);
         std::swap(model->klusters, copies); // point numbers can only be changed in a model
-        vn_indexClustersPropagate(model, &newIndexes);
+        vn_renumberOnlyClusters(model, &newIndexes);
         std::swap(model->klusters, copies);
         return copies;
     }
@@ -168,8 +169,9 @@ void vn_dialogSplineMerge(VN_Event **event)
     }
     __VN_Model *model = VN_modelGetNode(joined, VN_MODELTYPE_SPLINE, "smerge");
     vn_addNewModel(model);
-    kluster *own = first.clusters("Cannot copy cluster animation of the first curve.", method != BLEND),
-            *others = second.clusters("Cannot copy cluster animation of the second curve.", method != BLEND);
+    kluster *own = first.copyClusters("Cannot copy cluster animation of the first curve.", method != BLEND),
+            *others =
+                second.copyClusters("Cannot copy cluster animation of the second curve.", method != BLEND);
     if (method == MOVE && !second.dropsEndKeys())
         VN_klustersAddVector(others, moved);
     VN_klusterListAssignToModel(model, VN_klusterListMerge(own, others));

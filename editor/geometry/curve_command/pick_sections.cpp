@@ -203,7 +203,7 @@ void Skin::select() const
     VN_clearSelection();
     VN_graflistSetMultiSelection(list, /*on=*/1);
     for (__VN_GrafNode *section : sections)
-        VN_selectGrafnode(list, section, VN_SELECT_NODE);
+        VN_selectGrafnode(list, section, VN_ONLY_NODE);
 }
 
 // Whether a skin over closed sections would show its inside; in reverse order they show the outside. Flat rings have
@@ -290,7 +290,7 @@ int vn_doSkin(VN_Event *event)
     }
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_GrafNode *node =
-        event->code == gl::MIDDLEMOUSE ? vn_pickSelected(view) : vn_pickCurve(view, /*orFace=*/true);
+        event->code == gl::MIDDLEMOUSE ? vn_pickSelectedFirst(view) : vn_pickCurve(view, /*orFace=*/true);
     if (!vn_modelOf(node))
         return 1;
     std::vector<__VN_GrafNode *> &sections = skin->sections;

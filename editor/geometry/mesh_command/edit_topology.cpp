@@ -215,7 +215,7 @@ static __VN_GrafNode *pickEdge(__VN_Grafport *view, int *edge)
 static int pickVertex(__VN_Grafport *view, int x, int y, __VN_GrafNode **node)
 {
     constexpr int reach = 100;
-    *node = vn_pickSelected(view);
+    *node = vn_pickSelectedFirst(view);
     if (!*node || !mayEdit(*node) ||
         !VN_grafnodeInitProjection(view, *node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1))
         return -1;

@@ -21,7 +21,7 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
         VN_meshDispose(&ordered);
         return nullptr;
     }
-    if (!(mesh->flags & VN_MESH_FACETED) && vn_meshGivenNormals(mesh, /*first=*/0, mesh->nbVertices))
+    if (!(mesh->flags & VN_MESH_FACETED) && vn_givenNormalsDigest(mesh, /*first=*/0, mesh->nbVertices))
         displayStatusWarning("The mesh's own normals were replaced: its shading changes.");
     return ordered;
 }
@@ -38,7 +38,7 @@ static void order(__VN_GrafNode *node)
     if (model->orgdef) // the undeformed copy must have the same points
         VN_modelCopyOrgDef(model, ordered.get());
     VN_modelSubstituteIDefinition(model, /*index=*/0, ordered.release());
-    vn_modelIsEdited(model);
+    vn_finishModelEdit(model);
 }
 
 void VN_orderPerform()

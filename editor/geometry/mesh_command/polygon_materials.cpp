@@ -87,7 +87,7 @@ static void stepCurrent(int step)
 
 void vn_currentPolygonIndex()
 {
-    stepCurrent(0);
+    stepCurrent(/*step=*/0);
 }
 
 void vn_previousPolygonIndex()

@@ -157,7 +157,7 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
 {
     const vn_LongWork work("Joining the objects");
     const auto shownBy = [=](__VN_Model *each) {
-        return vn_shownByBoolean(each, first, second, setup->materialMode);
+        return vn_booleanMaterialSource(each, first, second, setup->materialMode);
     };
     const vn_MeshPtr a = operandOf(first, shownBy(first), "The first object has no polygon. Aborting !!!");
     const vn_MeshPtr b =

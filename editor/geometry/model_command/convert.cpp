@@ -114,7 +114,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     if (vn_modelIsSkin(model))
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
     VN_updateGnFunc(node);
-    vn_modelIsEdited(model);
+    vn_finishModelEdit(model);
     return true;
 }
 
@@ -317,7 +317,7 @@ static void changeBasis(__VN_GrafNode *node, VN_SplineType basis)
             setBasis(static_cast<VN_Spline *>(spline), basis);
     }
     VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
-    vn_modelIsEdited(model);
+    vn_finishModelEdit(model);
 }
 
 static NewCurve convertSpline(__VN_GrafNode *node, VN_Spline *spline, const CurveChoices &choices, int steps,

@@ -41,7 +41,7 @@ static void replaceMesh(__VN_Model *model, const vn_MeshPtr &made)
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     const vn_FreeIndexTables tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-    vn_followVertices(vn_verticesOf(mesh), made.get(), tolerance);
+    vn_matchVertices(vn_verticesOf(mesh), made.get(), tolerance);
     VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     std::swap(*mesh, *made);
     vn_meshChanged(mesh);
@@ -50,7 +50,7 @@ static void replaceMesh(__VN_Model *model, const vn_MeshPtr &made)
     vn_warnOfClusters(model);
     VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     vn_renumberPolygons(model, {nullptr, 0}); // no polygon is unchanged
-    vn_modelIsEdited(model);
+    vn_finishModelEdit(model);
 }
 
 // ---- Into cells

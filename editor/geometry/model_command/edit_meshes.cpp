@@ -176,7 +176,7 @@ void cutCorners(int dialogNumber, vn_MeshMaker make)
             if (make != roundOff && !cut.space.setFrom(vn_modelOf(node)))
                 continue;
             if (vn_remakeMeshes(node, make, &cut))
-                vn_modelIsEdited(vn_modelOf(node));
+                vn_finishModelEdit(vn_modelOf(node));
             else
                 isTooMuch = true;
         }
@@ -226,7 +226,7 @@ static void cleanUp(__VN_GrafNode *node)
     const vn_FreeIndexTables tables;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-    vn_followVertices(old, cleaned.get(), /*reach=*/0.0001f);
+    vn_matchVertices(old, cleaned.get(), /*reach=*/0.0001f);
     VN_modelDeleteDefinition(model, VN_WORKING_COPY);
     std::swap(*mesh, *cleaned);
     vn_meshChanged(mesh);
@@ -234,7 +234,7 @@ static void cleanUp(__VN_GrafNode *node)
         VN_modelCopyOrgDef(model, mesh);
     VN_indexModifPropagate(model, &VN_gblIndex, /*withClusterElements=*/1);
     vn_renumberPolygons(model, {nullptr, 0}); // as if all were gone: their new numbers are unknown
-    vn_modelIsEdited(model);
+    vn_finishModelEdit(model);
 }
 
 void vn_cleanupSelection()

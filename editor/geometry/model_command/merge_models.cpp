@@ -184,7 +184,7 @@ static vn_MeshPtr joinParts(std::vector<vn_MeshPtr> &parts)
             return nullptr;
     }
     vn_throwIfStopped();
-    vn_meshUnlink(merged.get());
+    vn_meshFreeLinks(merged.get());
     VN_meshUpdateNodes(merged.get(), VN_KEEP_CORNER_NORMALS);
     for (const MergedEdge &edge : edges)
         if (const int number = merged->polygons[edge.polygon].nodes[edge.corner].edge)

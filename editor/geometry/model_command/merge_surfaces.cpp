@@ -128,7 +128,7 @@ static std::optional<Border> pickBorder(const VN_Event *event, const std::option
     return {};
 }
 
-static bool doFit(const Border &a, const Border &b)
+static bool canJoin(const Border &a, const Border &b)
 {
     if (a.type != b.type || a.typeAcross != b.typeAcross)
         complain("This surface has a different type");
@@ -194,7 +194,8 @@ static void mergePatches(const Border &a, const Border &b)
     __VN_Model *models[] = {a.model, b.model};
     kluster *own[2], *copies[2];
     for (int i = 0; i < 2; ++i) {
-        copies[i] = VN_modelklusterListDuplicate(models[i], /*applyMatrix=*/1, /*enlist=*/1, /*withAnim=*/1);
+        copies[i] =
+            VN_modelklusterListDuplicate(models[i], /*applyMatrix=*/1, /*makesElement=*/1, /*withAnim=*/1);
         own[i] = std::exchange(models[i]->klusters, copies[i]);
     }
     VN_Patch *merged =
@@ -258,7 +259,7 @@ static void pickTwo()
             showBorder(*border, /*isShown=*/false);
             showBorder(*first, /*isShown=*/false);
             return vn_dialogBlendNurbsSrf(first->model, first->nurbs, border->model, border->nurbs);
-        } else if (doFit(*first, *border)) {
+        } else if (canJoin(*first, *border)) {
             return mergePatches(*first, *border);
         }
     }
@@ -277,5 +278,5 @@ void vn_patchMerge(VN_Event *)
     pickTwo();
     VN_SupraKeyEnable();
     vn_checkScene();
-    vn_refreshAll();
+    vn_refreshContents();
 }

@@ -81,7 +81,7 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
         displayStatusWarning("A part of a chain cannot be symmetrised");
         return nullptr;
     }
-    if (const __VN_Model *instance = vn_instanceWithoutImage(source, isBranch)) {
+    if (const __VN_Model *instance = vn_unmirrorableInstance(source, isBranch)) {
         vn_printMessage(VN_SEVERITY_WARNING, "The instance \"%s\" can't be mirrored: expand it first",
                         instance->name);
         return nullptr;
@@ -321,7 +321,7 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
             (&position.x)[i] -= AxisChoice::sideOf(box, i, axes[i].moved) -
                                 AxisChoice::sideOf(reference, i, axes[i].reference);
     VN_modelSaveHistoryTransform(node, isBranch, /*compensate=*/0, VN_TRSFTARGET_MODEL);
-    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE,
+    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_WHOLE_BRANCH : VN_ONLY_NODE,
                                  VN_POINTS_FOLLOW);
     if (isBranch) // chains with a goal move as well
         VN_invKinGoalInvalidate(model);

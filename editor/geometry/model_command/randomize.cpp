@@ -83,7 +83,7 @@ static void shakeModel(__VN_GrafNode *node)
     __VN_Model *model = vn_modelOf(node);
     int branch = 0;
     if (VN_Lattice *lattice = VN_modelLattice(model, &branch)) {
-        vn_savePoints(node);
+        vn_savePointsForUndo(node);
         VN_latticeRandomize(lattice, &shake.size, shake.steps, shake.taggedOnly);
         return VN_latticeTouch(model, branch);
     }

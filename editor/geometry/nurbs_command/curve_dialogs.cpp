@@ -111,7 +111,7 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
             continue;
         VN_GrafList *list = vn_currentGrafList();
         vn_unselectAll();
-        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_ONLY_NODE);
         hideCurve(dialog);
         model = next;
         auto *piece = static_cast<__VN_NurbsCrv *>(next->definition);

@@ -15,7 +15,7 @@
 
 vn_FormerShapes::vn_FormerShapes(__VN_Model *model)
     : model(model),
-      clusters(VN_modelklusterListDuplicate(model, /*applyMatrix=*/0, /*enlist=*/1, /*withAnim=*/1))
+      clusters(VN_modelklusterListDuplicate(model, /*applyMatrix=*/0, /*makesElement=*/1, /*withAnim=*/1))
 {
     int next = 0;
     while (void *definition = VN_modelNextDefGet(model, &next))

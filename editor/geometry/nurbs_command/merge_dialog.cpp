@@ -230,7 +230,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
         return vn_modelOf(node);
     VN_graflistDeleteGrafnode(list, node);
     if (selected)
-        VN_selectGrafnode(list, selected, VN_SELECT_NODE);
+        VN_selectGrafnode(list, selected, VN_ONLY_NODE);
     return nullptr;
 }
 

@@ -132,7 +132,7 @@ void SurfaceDialog::apply()
         model = next;
         srf = static_cast<VN_NurbsSrf *>(next->definition);
         VN_GrafList *list = vn_currentGrafList();
-        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_ONLY_NODE);
         chooseDirection(inV);
     }
     VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,

@@ -532,7 +532,7 @@ void TrimDialog::showInPlaceOfSource(bool isMet)
         vn_grafnodeSaveHistoryDisplay(shown);
         shown->display = VN_SHOW_VISIBLE;
     }
-    VN_selectGrafnode(vn_currentGrafList(), shown, VN_SELECT_NODE);
+    VN_selectGrafnode(vn_currentGrafList(), shown, VN_ONLY_NODE);
     const char *look = !isMet                       ? "changes once the curve meets it"
                        : operation == surfaceOpTrim ? "shows it trimmed"
                                                     : "shows it with the curve";

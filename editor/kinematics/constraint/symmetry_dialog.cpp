@@ -65,7 +65,7 @@ static void moveKeys(__VN_Model *model, const VN_RelSymmData &former, const VN_R
 
 // Removes the keys in half cycles that no longer exist. VN_mdlCharDefineKey() treats the half cycles that the
 // relation's data describe, so for a while these are the removed ones.
-static void shorten(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data, int formerCount)
+static void removeHalfCycles(__VN_Model *model, __VN_Model *partner, VN_RelSymmData *data, int formerCount)
 {
     const VN_RelSymmData remaining = *data;
     data->fStrt = remaining.fStrt + remaining.hcLen * (remaining.fDurn + 1);
@@ -103,7 +103,7 @@ class OnlySelected
 } // namespace
 
 // Repeats the keys of a model in the half cycles that were added.
-static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
+static void fillHalfCycles(__VN_Model *model, const VN_RelSymmData &data)
 {
     const OnlySelected selected(model);
     const int end = data.fStrt + data.hcLen * (data.fDurn + 1);
@@ -114,7 +114,7 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
                 frame >= data.fStrt && frame < end && !(fcv->keys[i].keyType & VN_KEY_PROPAGATED))
                 frames.insert(frame);
 
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     for (const int frame : frames) {
         const TemporaryValue now(VN_frameCurrent, frame);
         VN_sceneUpdate(VN_frameToSec(frame));
@@ -133,10 +133,10 @@ static void applyToKeys(__VN_Model *model, __VN_Model *partner, const VN_RelSymm
     if (now->hcLen <= 0)
         return;
     if (now->fDurn < former.fDurn)
-        shorten(model, partner, now, former.fDurn);
+        removeHalfCycles(model, partner, now, former.fDurn);
     else if (now->fDurn > former.fDurn)
         for (__VN_Model *each : {model, partner})
-            lengthen(each, *now);
+            fillHalfCycles(each, *now);
 }
 
 // ---- The dialog

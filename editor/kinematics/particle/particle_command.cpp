@@ -36,7 +36,7 @@
 using Curves = std::vector<fcurve *>;
 
 // Adds the curves of all attributes in the group. Relations from VN_REL_MOD_ANIMATION on lead to other elements.
-static void addRange(Curves &curves, __VN_Elem *elem, int group)
+static void addCurvesOf(Curves &curves, __VN_Elem *elem, int group)
 {
     for (fcurve *each = elem ? VN_edFindRangeFcv(elem, group, /*first=*/0, VN_REL_MOD_ANIMATION - 1)
                              : nullptr;
@@ -53,9 +53,9 @@ static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
         for (const int relation : {VN_ATTR_SHAPE_INTERPOLATION, VN_ATTR_SHAPE_WEIGHTS})
             if (fcurve *each = VN_edFindFcv(shapes, VN_RELGR_PARAM, relation); each && each->nbKeys > 0)
                 curves.push_back(each);
-    addRange(curves, vn_elementOf(model), VN_RELGR_TRANSFO);
+    addCurvesOf(curves, vn_elementOf(model), VN_RELGR_TRANSFO);
     for (int i = 0; setup.MaterialInterp && i < model->nbMtrl; ++i)
-        addRange(curves, vn_elementOf(model->mtrl[i]), VN_RELGR_PARAM);
+        addCurvesOf(curves, vn_elementOf(model->mtrl[i]), VN_RELGR_PARAM);
     return curves;
 }
 
@@ -126,7 +126,7 @@ static int verticesOf(const __VN_Model *model)
 }
 
 // If particles start or end at vertices, their number is that of the source's vertices, or else of the destination's.
-static void countVertices(VN_ParticleStatus &setup)
+static void takeNumberFromVertices(VN_ParticleStatus &setup)
 {
     if (setup.SourceVert) {
         setup.Number = verticesOf(setup.SourceModel);
@@ -169,7 +169,7 @@ static __VN_Model *group(const std::vector<__VN_Model *> &flocks)
 
 __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
 {
-    countVertices(*setup);
+    takeNumberFromVertices(*setup);
     if (setup->Number <= 0 || setup->Repetition <= 0)
         return nullptr;
 
@@ -198,7 +198,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
             __VN_GrafNode *father = nodeOf(system);
             vn_modelJoinInPlace(father, nodeOf(root));
             father->selected = VN_SELECTED_NODE;
-            VN_selectGrafnode(vn_currentGrafList(), father, VN_SELECT_BRANCH);
+            VN_selectGrafnode(vn_currentGrafList(), father, VN_WHOLE_BRANCH);
         }
 
     vn_evaluatePresentFrame();

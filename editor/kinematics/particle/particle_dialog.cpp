@@ -113,7 +113,7 @@ class EditedSettings
     {
         if (!read())
             return;
-        const auto chosen = vn_placeElementFile(chapters::flockSetups, "flk", "flock");
+        const auto chosen = vn_chooseElementPlace(chapters::flockSetups, "flk", "flock");
         if (chosen && !vn_particleSetupSaveAs(chosen->file.c_str(), &setup))
             tellUnopened(chosen->file);
     }

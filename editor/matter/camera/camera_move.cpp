@@ -90,7 +90,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
         int branch; // not needed
         // Models deformed along a curve or a surface follow it.
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
-            VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelAddTranslation(model, delta, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_invKinGoalInvalidate(model); // chains with a goal move as well
         break;
     }
@@ -116,7 +116,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
 
 // Returns whether the curves of the element are positions in the world. Those of joints and effectors are, even below a
 // parent.
-static bool holdsPosition(VN_ChapKind kind, const __VN_Elem *elem)
+static bool isKeyedInWorld(VN_ChapKind kind, const __VN_Elem *elem)
 {
     if (kind == VN_CHAP_MODELS) {
         const __VN_Model *model = vn_modelOf(elem);
@@ -146,7 +146,7 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
     const float offsets[] = {delta->x, delta->y, delta->z};
 
     for (__VN_Elem *elem : vn_liveElements(list)) {
-        if (!holdsPosition(kind, elem))
+        if (!isKeyedInWorld(kind, elem))
             continue;
         fcurve *curve = VN_edFindFcv(elem, group, attribute);
         for (; curve; curve = VN_edFindNextFcv(elem, group, attribute)) {

@@ -266,5 +266,5 @@ void vn_ballHide(__VN_Dialog *dialog, int item)
     if (!area || !vn_isOpen(dialog))
         return;
     const vn_DialogDrawing drawing(area);
-    vn_dialogBox(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
+    vn_dialogFill(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
 }

@@ -106,7 +106,7 @@ void vn_ColourRamp::draw() const
     const vn_DialogDrawing drawing(item);
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
     const Layout layout = layOut();
-    vn_dialogBox(VN_dialogLight, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
+    vn_dialogFill(VN_dialogLight, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
     for (int column = 0; column < width; ++column) {
         const VN_RGBA colour = colourAt(float(column) / float(width - 1));
         const int x = layout.left + column;

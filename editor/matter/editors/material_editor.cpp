@@ -316,7 +316,7 @@ void MaterialEditor::load()
 void MaterialEditor::save()
 {
     const std::optional<vn_ChosenFile> file =
-        vn_placeElementFile(chapters::materials, "mtr", vn_typedText(dialog, NAME));
+        vn_chooseElementPlace(chapters::materials, "mtr", vn_typedText(dialog, NAME));
     if (!file)
         return;
     snprintf(work.name, sizeof work.name, "%s", file->name.c_str());

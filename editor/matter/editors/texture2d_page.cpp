@@ -324,7 +324,7 @@ void vn_Texture2DPage::drawTiles()
         const vn_DialogDrawing drawing(tile);
         const bool isOn = vn_itemIsOn(dialog, ALTERNATES + i);
         const int half = (tile->x2 - tile->x1) / 2, inner = half - 4;
-        vn_dialogBox(isOn ? VN_dialogDark : VN_dialogBack, tile->x1, tile->y1, tile->x2, tile->y2);
+        vn_dialogFill(isOn ? VN_dialogDark : VN_dialogBack, tile->x1, tile->y1, tile->x2, tile->y2);
         vn_dialogColour(isOn ? VN_dialogBack : VN_dialogDark);
         for (int column = 0; column < 2; ++column)
             for (int row = 0; row < 2; ++row) {
@@ -347,7 +347,7 @@ void vn_Texture2DPage::draw()
     if (view->picture)
         vn_cropViewDraw(view, /*handles=*/1);
     else
-        vn_dialogBox(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
+        vn_dialogFill(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
 }
 
 // ---- Input
@@ -378,7 +378,7 @@ bool vn_Texture2DPage::storeNames()
 void vn_Texture2DPage::choosePicture(const std::string &chosen)
 {
     const bool isNumbered = work->anim == VN_T2D_NUMBERED;
-    std::string name = work->anim == VN_T2D_SCRIPT ? chosen : vn_ownPicture(chosen, isNumbered);
+    std::string name = work->anim == VN_T2D_SCRIPT ? chosen : vn_pictureInOwnFormat(chosen, isNumbered);
     if (isNumbered && name.ends_with(".pic")) // the number of the frame replaces what follows the last dot
         name.resize(name.size() - 4);
     VN_strSet(&work->picName, name.empty() ? vn_noPicture : name.c_str());
@@ -429,7 +429,7 @@ void vn_Texture2DPage::save()
         return;
     }
     const std::optional<vn_ChosenFile> file =
-        vn_placeElementFile(chapters::textures2D, "t2D", vn_typedText(dialog, NAME));
+        vn_chooseElementPlace(chapters::textures2D, "t2D", vn_typedText(dialog, NAME));
     if (!file)
         return;
     VN_strSet(&work->name, file->name.c_str());

@@ -307,7 +307,7 @@ void Texture3DEditor::load()
 void Texture3DEditor::save()
 {
     const std::optional<vn_ChosenFile> file =
-        vn_placeElementFile(chapters::textures3D, "t3D", vn_typedText(dialog, NAME));
+        vn_chooseElementPlace(chapters::textures3D, "t3D", vn_typedText(dialog, NAME));
     if (!file)
         return;
     VN_strSet(&work->name, file->name.c_str());

@@ -58,14 +58,14 @@ int VN_setSelSelection()
     if (lig->selectiveCount > 0)
         for (__VN_GrafNode *shown : vn_nodes(list))
             if (const __VN_Model *model = vn_modelOf(shown))
-                shown->selected = vn_lightHolds(lig, model) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+                shown->selected = vn_lightHasListed(lig, model) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     return 1;
 }
 
 static void toggle(light *lig, __VN_GrafNode *node, __VN_Model *model)
 {
-    const bool isIncluded = !vn_lightHolds(lig, model);
-    vn_lightChooseModel(lig, model, isIncluded);
+    const bool isIncluded = !vn_lightHasListed(lig, model);
+    vn_lightSetListed(lig, model, isIncluded);
     if (node)
         node->selected = isIncluded ? VN_SELECTED_NODE : VN_SELECTED_NOT;
 }
@@ -150,7 +150,7 @@ void VN_selLightHandler(VN_Event *event, int mode)
 
         __VN_Model *model = vn_modelOf(node);
         hasModels |= isAdding || (model->elem >= 0 && model->elem < lig->selectiveCount);
-        vn_lightChooseModel(lig, model, isAdding);
+        vn_lightSetListed(lig, model, isAdding);
     }
 
     if (hasModels)

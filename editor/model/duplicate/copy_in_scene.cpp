@@ -71,10 +71,10 @@ void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNo
     else if (group.null)
         VN_graflistDeleteGrafnode(list, group.null);
     if (last)
-        VN_selectGrafnode(list, last, last->nbSub > 0 ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+        VN_selectGrafnode(list, last, last->nbSub > 0 ? VN_WHOLE_BRANCH : VN_ONLY_NODE);
 }
 
-void vn_instanceLike(__VN_Model *instance, __VN_Model *model)
+void vn_makeInstanceOf(__VN_Model *instance, __VN_Model *model)
 {
     VN_instSetRelation(instance, model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : model);
 }
@@ -184,7 +184,7 @@ __VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &grou
         fatherOfCopy(wanted.node, source, instance, group.hasParents, group.isForAll ? group.null : nullptr,
                      group.isForRoots ? group.null : nullptr);
     const vn_CopiedBranch branch = {source,
-                                    father && vn_modelDependencyBelow(vn_modelOf(father)) == source->latdep};
+                                    father && vn_deformerOfSons(vn_modelOf(father)) == source->latdep};
     __VN_Model *copy = newModel(wanted, branch);
     if (!copy)
         return nullptr;
@@ -246,9 +246,9 @@ static __VN_GrafNode *addObject(const __VN_GrafNode *node, Data *copy, CopyShade
         copy ? VN_graflistAddData(vn_currentGrafList(), copy, type, VN_ADD_SELECTED) : nullptr;
     if (!added)
         return nullptr;
-    vn_paintNode(added, node->colour);
+    vn_setNodeColour(added, node->colour);
     if (node->nbSub > 0 && node->next && added->next)
-        vn_paintNode(added->next, node->next->colour);
+        vn_setNodeColour(added->next, node->next->colour);
     copyShader(copy);
     return added;
 }

@@ -44,7 +44,7 @@ void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNo
 bool vn_branchHasLattice(__VN_Model *root); // whether any model of the branch has an active lattice
 
 // Makes `instance` an instance of the model or, if the model is an instance itself, of its master.
-void vn_instanceLike(__VN_Model *instance, __VN_Model *model);
+void vn_makeInstanceOf(__VN_Model *instance, __VN_Model *model);
 
 // Copies a light, material, 3D texture or wave with its shaders, and selects the copy. Returns null if such objects
 // can't be copied.

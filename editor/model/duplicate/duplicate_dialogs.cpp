@@ -81,7 +81,7 @@ static bool isPossible(const Range &range)
     const auto isWhole = [](float value) { return value == floorf(value); };
     if (!(range.step > 0))
         return refuse("The frame step must", "be greater than 0.");
-    if (VN_glbAnim.imageLock && !(isWhole(range.step) && isWhole(range.start) && isWhole(range.end)))
+    if (VN_glbAnim.wholeFramesOnly && !(isWhole(range.step) && isWhole(range.start) && isWhole(range.end)))
         return refuse("You are in image-image", "timing method.", "Use integer.");
     if (range.copies < 1)
         return refuse("The number of copy must", "be greater than 0.");
@@ -216,7 +216,7 @@ void vn_dialogDuplicationOptions()
                                           {CLUSTERS_ANIMATION, &options.klusterAnim},
                                           {DEFORMATIONS_ANIMATION, &options.deformAnim},
                                           {CREATE_NULL, &options.createNull},
-                                          {MERGE_VERTICES, &options.polyMerge}};
+                                          {MERGE_VERTICES, &options.keepsJoined}};
     const auto choice = [&](int item, int32_t *value, int is) {
         fields.push_back({item, value, VN_CHOICE, is});
     };
@@ -225,7 +225,7 @@ void vn_dialogDuplicationOptions()
                                       std::pair(int(COPY_LATTICES), &options.latticeDup),
                                       std::pair(int(COPY_USER_DATA), &options.userDataDup),
                                       std::pair(int(COPY_CLUSTERS), &options.klusterDup),
-                                      std::pair(int(DEFORMED), &options.geometryCurr)}) {
+                                      std::pair(int(DEFORMED), &options.copyDeformed)}) {
         choice(item, value, 1);
         choice(item + 1, value, 0);
     }

@@ -67,7 +67,7 @@ static bool mayChangePolygons(__VN_Model *model)
 static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_RepetitionData *steps)
 {
     for (int i = 0; i < steps->count; ++i) {
-        const int result = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+        const int result = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.keepsJoined);
         if (result < 0)
             return result;
         VN_meshUpdatePolygonLists(mesh);
@@ -91,7 +91,7 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     const int result = steps ? duplicatePolygons(model, mesh, steps)
                        : VN_glbManip.target == VN_MANIP_TAG
                            ? VN_meshExtrudePolygonSelected(mesh)
-                           : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+                           : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.keepsJoined);
     if (result < 0 && mesh->nbPolygons == before) // otherwise, some copies were made
         return result;
     VN_meshUpdatePolygonLists(mesh);
@@ -99,7 +99,7 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
     VN_meshComputeHardEdge(mesh, VN_MESH_ALL);
     VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
     vn_meshChanged(mesh);
-    vn_modelIsEdited(model);
+    vn_finishModelEdit(model);
     return result;
 }
 
@@ -444,7 +444,7 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
             if (!copy)
                 break;
             if (instance)
-                vn_instanceLike(vn_modelOf(copy), model);
+                vn_makeInstanceOf(vn_modelOf(copy), model);
             last = copy;
             const __VN_Model *source = std::exchange(model, vn_modelOf(copy));
             if (!sharesPath && model->path && model->path == source->path)

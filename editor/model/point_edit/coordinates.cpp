@@ -182,7 +182,7 @@ void vn_editPointCoordinates(VN_Event *event)
                       &picked))
         return;
     const vn_HistoryStep step;
-    vn_savePoints(picked.node);
+    vn_savePointsForUndo(picked.node);
     if (picked.spline && picked.spline->type == VN_SPLINETYPE_BEZIER) {
         VN_dialogBezierInfo(picked.node, picked.number);
         return;

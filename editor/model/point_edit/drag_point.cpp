@@ -260,6 +260,6 @@ void VN_dragPoint(VN_Event *event, __VN_GrafNode *node, int point)
                   : vn_pickPoint(view, event->x, event->y, VN_editTag, &picked)))
         return;
     if (!isGiven || picked.lattice) // otherwise the caller has saved the points for undo
-        vn_savePoints(picked.node);
+        vn_savePointsForUndo(picked.node);
     Drag(view, picked, isGiven).run();
 }

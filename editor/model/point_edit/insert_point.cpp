@@ -322,5 +322,5 @@ void vn_addMesh()
     __VN_Model *model = VN_modelAllocate("poly");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshAllocate());
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, VN_ADD_SELECTED);
-    vn_showPart(VN_SHOWN_POINTS, /*on=*/1); // without polygons, only the points are visible
+    vn_setPartShown(VN_SHOWN_POINTS, /*on=*/1); // without polygons, only the points are visible
 }

@@ -88,7 +88,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     }
 
     const vn_HistoryStep step;
-    vn_savePoints(picked.node);
+    vn_savePointsForUndo(picked.node);
     VN_mdlGrafnode = picked.node;
     VN_mdlPnt = tagged ? -1 : picked.number;
     const int all = VN_modelIsMaster(VN_modelRoot(picked.model)) ? VN_REFRESH_ALL : 0;

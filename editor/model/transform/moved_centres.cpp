@@ -34,7 +34,7 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
     if (!item || vn_movesByGoal(model))
         return;
-    const VN_PathAxes keys = vn_pathAxes(item);
+    const VN_PositionCurves keys = vn_positionCurves(item);
     __VN_Model *path = *item.path ? *item.path : vn_explicitPath(item.elem);
     if (path && !(isSon ? path->father == model->father : isMadeByKeys(path, item)))
         path = nullptr;
@@ -52,11 +52,11 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
 void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
 {
     __VN_Model *model = vn_modelOf(node);
-    if (mode == VN_SELECT_NODE)
+    if (mode == VN_ONLY_NODE)
         for (__VN_Model *son = model->son; son; son = son->brother)
             add(son, /*isSon=*/true);
     // Instances, and branches whose head has no points, move as a whole.
-    if (mode == VN_SELECT_NODE ? model->role != VN_ALGO_INSTANCE : vn_geometryKind(model->type) != nullptr)
+    if (mode == VN_ONLY_NODE ? model->role != VN_ALGO_INSTANCE : vn_geometryKind(model->type) != nullptr)
         add(model, /*isSon=*/false);
 }
 
@@ -92,6 +92,6 @@ void vn_MovedCentres::moveKeysAlong()
         if (!motion.path)
             continue;
         motion.pathPosition += offsetBelow(motion.path->father, model->father, offset);
-        VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     }
 }

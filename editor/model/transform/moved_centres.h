@@ -22,8 +22,8 @@ class vn_MovedCentres
     void add(__VN_Model *model, bool isSon);
 
     struct Motion {
-        VN_PathAxes keys;
-        __VN_Model *path;           // null: there is none, or it stays
+        VN_PositionCurves keys;
+        __VN_Model *path;                 // null: there is none, or it stays
         VN_Vector position, pathPosition; // after the last step
     };
     std::unordered_map<__VN_Model *, Motion> motions;

@@ -42,7 +42,7 @@ class Dragging
   private:
     VN_GpropsGbl *shared;
     int optimize = 0, interactive;
-    const vn_GoalsAlong goals;
+    const vn_GoalsFollowEdit goals;
 };
 
 // The screen directions that a drag follows, depending on the buttons that started it

@@ -30,7 +30,7 @@ static VN_Vector shownOf(__VN_Model *model, TransformKind kind, bool show)
 
 // ---- Single parts of chains. True: handled, or not allowed ----
 
-static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
+static bool transformInChain(ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
 {
     const int absolute = pass.absolute || pass.typed;
     if (pass.kind == SCALING) {
@@ -58,13 +58,13 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
                             pass.first);
     }
     VN_invKinGoalInvalidate(model);
-    shownOf(model, pass.kind, /*show=*/true);
+    readOrShow(model, pass.kind, /*show=*/true);
     return true;
 }
 
 // ---- Deformed along a curve or over a surface ----
 
-static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
+static bool transformOnSurface(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
 {
     int branch;
     VN_PtchFitting *fitting = VN_modelPatchFitting(model, &branch);
@@ -81,7 +81,7 @@ static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model,
 }
 
 // Mouse steps across the curve are scaled differently from those along it.
-static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
+static bool transformOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
 {
     int branch;
     VN_SplFitting *fitting = VN_modelSplineFitting(model, &branch);
@@ -124,7 +124,7 @@ static void rotateModel(const ObjectTransform &pass, __VN_Model *model, const VN
         VN_modelAddRotation(pass.view, model, &value, mode, pass.centre);
     }
     if (model->type == VN_MODELTYPE_JOINT)
-        VN_invKinResetPrefAngle(model, VN_GROUPTYPE_ALL, model->vrot);
+        VN_invKinResetPrefAngle(model, VN_ALL_AXES, model->vrot);
 }
 
 static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value, VN_SelectMode mode)
@@ -137,13 +137,13 @@ static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
 
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)
 {
-    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, /*show=*/false));
-    const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE;
-    if (mode == VN_SELECT_NODE && transformedInChain(pass, model, value))
+    const VN_Vector value = pass.valueFrom(readOrShow(model, pass.kind, /*show=*/false));
+    const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_WHOLE_BRANCH : VN_ONLY_NODE;
+    if (mode == VN_ONLY_NODE && transformInChain(pass, model, value))
         return;
 
-    const bool isFitted = transformedOnSurface(pass, model, value) || transformedOnCurve(pass, model, value);
-    if (!isFitted && !(mode == VN_SELECT_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
+    const bool isFitted = transformOnSurface(pass, model, value) || transformOnCurve(pass, model, value);
+    if (!isFitted && !(mode == VN_ONLY_NODE && model->type == VN_MODELTYPE_META_SYSTEM)) {
         if (pass.kind == ROTATION)
             rotateModel(pass, model, value, mode);
         else if (pass.kind == TRANSLATION)
@@ -153,12 +153,12 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
         else
             VN_modelAddScaling(model, &value, mode, pass.centre);
 
-        if (mode == VN_SELECT_BRANCH)
+        if (mode == VN_WHOLE_BRANCH)
             VN_invKinGoalInvalidate(model);
         if (model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
     }
-    shownOf(model, pass.kind, /*show=*/true);
+    readOrShow(model, pass.kind, /*show=*/true);
     pass.lastModel = model;
 }
 
@@ -183,6 +183,6 @@ void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
         }
         position = icon->trans + offset;
     }
-    VN_modelSetTranslation(icon, &position, VN_SELECT_NODE, pass.centre);
+    VN_modelSetTranslation(icon, &position, VN_ONLY_NODE, pass.centre);
     VN_displayModelTrans(icon, /*show=*/1);
 }

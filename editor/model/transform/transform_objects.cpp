@@ -138,7 +138,7 @@ static const char *heldByRelation(const ObjectTransform &transform, __VN_Model *
         return "The model follows a constraint.";
     if (transform.kind == TRANSLATION && isHeld(model, VN_REL_EXPLICIT_PATH))
         return "The model follows its trajectory.";
-    const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
+    const bool isAside = transform.group == VN_ONLY_X || transform.group == VN_ONLY_Y;
     int branch;
     return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
                ? "It follows a curve: only Rotate-Z turns it."
@@ -295,7 +295,7 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list, vn_M
         case VN_GRAF_SUBMODEL:
             saveModel(transform, node);
             if (transform.centre && transform.kind == TRANSLATION)
-                centres->save(node, node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+                centres->save(node, node->selected == VN_SELECTED_HEAD ? VN_WHOLE_BRANCH : VN_ONLY_NODE);
             break;
         case VN_GRAF_WAVE:
             vn_waveSaveHistory(node);

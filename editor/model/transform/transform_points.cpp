@@ -301,7 +301,7 @@ static void save(const std::vector<EditedModel> &models, bool polygons, bool mov
     const int opened = VN_historyOpenCluster();
     for (const EditedModel &edited : models)
         if (movesOthers || VN_modelLattice(edited.model, nullptr))
-            vn_savePoints(edited.node);
+            vn_savePointsForUndo(edited.node);
         else
             saveVertices(edited, polygons);
     if (opened)
@@ -334,7 +334,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     if (!list || vn_transformInSchematic(pass.view, pass.kind == TRANSLATION) || vn_refusesRotation(pass))
         return;
 
-    const vn_KeepMeshMarks marksStay;
+    const vn_MeshMarksStay marksStay;
     std::vector<EditedModel> models;
     std::vector<fcurve *> curves;
     bool stretched = false, otherKind = false;

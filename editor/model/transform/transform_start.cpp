@@ -80,7 +80,7 @@ void vn_typeTransformation(int kind)
     __VN_Grafport *view = viewOfSelection();
     // A held key calls this while the program is still reading events, so the undo step is opened here.
     vn_asOneStep(vn_transformationName(kind), [&] {
-        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, /*typed=*/nullptr,
+        transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_ALL_AXES, /*typed=*/nullptr,
                   /*operation=*/'\0');
     });
 }

@@ -85,7 +85,7 @@ static VN_Vector rowOf(const float matrix[4][4], int row)
 }
 
 // Measures a pixel at the distance of the interest: farther away it covers more.
-static void stepsInPerspective(__VN_Grafport *view)
+static void measurePixelInPerspective(__VN_Grafport *view)
 {
     const VN_Irect &area = view->viewport;
     const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
@@ -97,7 +97,7 @@ static void stepsInPerspective(__VN_Grafport *view)
     vn_transform.stepY = known ? up - middle : VN_Vector{};
 }
 
-static void stepsOfPixels(__VN_Grafport *view)
+static void measurePixel(__VN_Grafport *view)
 {
     VN_Camera *camera = view->camera;
     const float height = float(std::max(view->viewport.ymax - view->viewport.ymin, 1));
@@ -106,7 +106,7 @@ static void stepsOfPixels(__VN_Grafport *view)
 
     switch (camera->viewType) {
     case VN_VIEW_PERSPECTIVE:
-        return stepsInPerspective(view);
+        return measurePixelInPerspective(view);
     case VN_VIEW_FRONT:
     case VN_VIEW_TOP:
     case VN_VIEW_RIGHT:
@@ -141,7 +141,7 @@ static void stepsOfPixels(__VN_Grafport *view)
 
 void VN_initTransform(__VN_Grafport *view)
 {
-    stepsOfPixels(view);
+    measurePixel(view);
     vn_transform.lastX = int16_t(gl::getvaluator(VN_coordx));
     vn_transform.lastY = int16_t(gl::getvaluator(VN_coordy));
     vn_transform.scale = {1, 1, 1};
@@ -197,13 +197,13 @@ static VN_Vector byButtons(int group, HeldButtons held, const float increments[4
     const bool isKeyHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
     const float normal = increments[NORMAL], speed = isKeyHeld ? normal : bySpeed(held, increments);
     switch (group) {
-    case VN_GROUPTYPE_ALL:
+    case VN_ALL_AXES:
         return {held.left ? normal : 0, held.middle ? normal : 0, held.right ? normal : 0};
-    case VN_GROUPTYPE_X:
+    case VN_ONLY_X:
         return {speed, 0, 0};
-    case VN_GROUPTYPE_Y:
+    case VN_ONLY_Y:
         return {0, speed, 0};
-    case VN_GROUPTYPE_Z:
+    case VN_ONLY_Z:
         return {0, 0, speed};
     default:
         return {};
@@ -260,7 +260,7 @@ static VN_Vector awayFrom0(const VN_Vector &scale)
 static VN_Vector scaleIncrease(int group, HeldButtons held)
 {
     const float *increments = VN_glbIncrem[SCALING];
-    if (group == VN_GROUPTYPE_ALL && VN_glbManip.scaleMode == VN_MANIP_UNI &&
+    if (group == VN_ALL_AXES && VN_glbManip.scaleMode == VN_MANIP_UNI &&
         int(held.left) + int(held.middle) + int(held.right) != 2) {
         const float speed = bySpeed(held, increments);
         return {speed, speed, speed};
@@ -285,9 +285,9 @@ int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *isAccepte
 
     scale = awayFrom0(scale);
     if (VN_glbManip.scaleMode == VN_MANIP_VOL && VN_glbManip.inputKind != VN_INPUT_TYPED) {
-        const bool all = group == VN_GROUPTYPE_ALL;
-        keepVolume(all ? held.left : group == VN_GROUPTYPE_X, all ? held.middle : group == VN_GROUPTYPE_Y,
-                   all ? held.right : group == VN_GROUPTYPE_Z, former, &scale);
+        const bool all = group == VN_ALL_AXES;
+        keepVolume(all ? held.left : group == VN_ONLY_X, all ? held.middle : group == VN_ONLY_Y,
+                   all ? held.right : group == VN_ONLY_Z, former, &scale);
         scale = awayFrom0(scale);
     }
     *factors = {scale.x / former.x, scale.y / former.y, scale.z / former.z};
@@ -327,10 +327,10 @@ int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *d
         return absolute;
     }
     case VN_INPUT_DRAG:
-        *delta = vn_dragStep(group == VN_GROUPTYPE_ALL ? directions : DRAG_FREELY);
-        if (group != VN_GROUPTYPE_ALL)
-            *delta = {group == VN_GROUPTYPE_X ? delta->x : 0, group == VN_GROUPTYPE_Y ? delta->y : 0,
-                      group == VN_GROUPTYPE_Z ? delta->z : 0};
+        *delta = vn_dragStep(group == VN_ALL_AXES ? directions : DRAG_FREELY);
+        if (group != VN_ALL_AXES)
+            *delta = {group == VN_ONLY_X ? delta->x : 0, group == VN_ONLY_Y ? delta->y : 0,
+                      group == VN_ONLY_Z ? delta->z : 0};
         return 0;
     default:
         *delta = byButtons(group, held, VN_glbIncrem[TRANSLATION]) * mouseAmount(/*fixedStep=*/0.1f);
@@ -363,11 +363,11 @@ static float combined(float value, float typed, char op)
 
 VN_Vector vn_movedByTyped(int group, VN_Vector value, const VN_Vector &typed, char op)
 {
-    if (group == VN_GROUPTYPE_X)
+    if (group == VN_ONLY_X)
         value.x = combined(value.x, typed.x, op);
-    else if (group == VN_GROUPTYPE_Y)
+    else if (group == VN_ONLY_Y)
         value.y = combined(value.y, typed.y, op);
-    else if (group == VN_GROUPTYPE_Z)
+    else if (group == VN_ONLY_Z)
         value.z = combined(value.z, typed.z, op);
     return value;
 }
@@ -377,7 +377,7 @@ VN_Vector vn_scaledByTyped(int group, VN_Vector value, const VN_Vector &typed, c
     const VN_Vector former = value;
     value = vn_movedByTyped(group, value, typed, op);
     if (VN_glbManip.scaleMode == VN_MANIP_VOL && value.x != 0 && value.y != 0 && value.z != 0)
-        keepVolume(group == VN_GROUPTYPE_X, group == VN_GROUPTYPE_Y, group == VN_GROUPTYPE_Z, former, &value);
+        keepVolume(group == VN_ONLY_X, group == VN_ONLY_Y, group == VN_ONLY_Z, former, &value);
     return value;
 }
 

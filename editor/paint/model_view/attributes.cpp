@@ -52,14 +52,14 @@ static void setVertex(vn_ViewVertex *vertex, float u, float v)
     vn_rememberCoordinates(*vertex);
     vertex->u = u;
     vertex->v = v;
-    vn_paintShowVertex(*vertex);
+    vn_paintWriteVertex(*vertex);
 }
 
 static void setVertex(vn_ViewVertex *vertex, uint32_t colour)
 {
     vn_rememberColour(*vertex);
     vertex->colour = colour;
-    vn_paintShowVertex(*vertex);
+    vn_paintWriteVertex(*vertex);
 }
 
 // ---- Copy and paste
@@ -97,7 +97,7 @@ static void copyMaterialTo(vn_ViewPoly *polygon)
     if (!polygon->ownsCoordinates)
         vn_useOwnCoordinates(polygon);
     polygon->material = copied.polygon.material;
-    vn_paintShowPolygon(*polygon);
+    vn_paintWritePolygon(*polygon);
 }
 
 void vn_paintPolygonAttribPaste(bool coordinates, bool colours)

@@ -85,7 +85,7 @@ static void followPointer()
         if (zooms) {
             __VN_Elem camera = cameraElement();
             VN_camZoom(vn_currentDict(), &camera, button == gl::MIDDLEMOUSE);
-            vn_repeatPause();
+            vn_waitToRepeat();
         } else if (nowX == x && nowY == y) {
             continue;
         } else {

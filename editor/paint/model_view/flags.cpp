@@ -60,7 +60,7 @@ static void inOneStep(const Change &change)
 
 // Calls touch(hit) for everything that the pointer passes.
 template <class Touch>
-static void passOver(int button, Touch touch)
+static void dragOver(int button, Touch touch)
 {
     inOneStep([&] {
         bool isAny = false;
@@ -79,7 +79,7 @@ static void passOver(int button, Touch touch)
 
 void vn_paint3DPolygonFlags(int button, vn_PaintTool tool)
 {
-    passOver(button, [=, last = static_cast<vn_ViewPoly *>(nullptr)](const vn_PaintHit &hit) mutable {
+    dragOver(button, [=, last = static_cast<vn_ViewPoly *>(nullptr)](const vn_PaintHit &hit) mutable {
         if (hit.polygon == last)
             return false;
         last = hit.polygon;
@@ -91,7 +91,7 @@ void vn_paint3DVertexTags(int button)
 {
     if (vn_paintSession->previewsVertices)
         return;
-    passOver(button, [=, last = static_cast<vn_ViewVertex *>(nullptr)](const vn_PaintHit &hit) mutable {
+    dragOver(button, [=, last = static_cast<vn_ViewVertex *>(nullptr)](const vn_PaintHit &hit) mutable {
         if (hit.vertex == last)
             return false;
         last = hit.vertex;

@@ -27,7 +27,7 @@ struct Point {
 class Frame
 {
   public:
-    Frame() : texture(*vn_paintSession->clip->texture), cropped(vn_paintClipCropped(*vn_paintSession->clip))
+    Frame() : texture(*vn_paintSession->clip->texture), cropped(vn_paintCroppedArea(*vn_paintSession->clip))
     {
         uScale = nonZero(texture.uScale) / float(std::max<int>(texture.uRepeat, 1));
         vScale = nonZero(texture.vScale) / float(std::max<int>(texture.vRepeat, 1));
@@ -243,11 +243,11 @@ void vn_paintCentreReset(int button)
 // Lets the user drag a rectangle until the button is released. Drawing a rubber box again removes it.
 static vn_PaintArea dragBox(int button)
 {
-    const auto [x, y] = vn_paintPixel();
+    const auto [x, y] = vn_paintPixelAtPointer();
     vn_PaintArea box = {x, y, x, y};
     vn_paintRubberBox(box);
     while (vn_stillHeld(button)) {
-        const auto [nowX, nowY] = vn_paintPixel();
+        const auto [nowX, nowY] = vn_paintPixelAtPointer();
         if (nowX == box.x1 && nowY == box.y1)
             continue;
         vn_paintRubberBox(box);
@@ -320,7 +320,7 @@ class HandleMove
             const Point position = place(starts[i]);
             vertices[i]->u = position.x;
             vertices[i]->v = position.y;
-            vn_paintShowVertex(*vertices[i]);
+            vn_paintWriteVertex(*vertices[i]);
         }
         showMoved();
     }
@@ -378,7 +378,7 @@ void vn_paintTransformHandles()
 }
 
 // Returns the pointer's position in the picture, snapped to the grid if that is on, and limited to the visible part.
-static Point dragged()
+static Point snappedPointer()
 {
     Point position = pointerInPicture();
     if (vn_paintSnaps()) {
@@ -416,7 +416,7 @@ void vn_paintUVHandleDrag(int button)
     Point last = from;
     while (vn_stillHeld(button)) {
         vn_paintShowPosition();
-        const Point position = dragged();
+        const Point position = snappedPointer();
         if (position.x == last.x && position.y == last.y)
             continue;
         last = position;

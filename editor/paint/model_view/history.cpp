@@ -27,7 +27,7 @@ void vn_rememberCoordinates(const vn_ViewVertex &vertex)
                  vn_ViewVertex &vertex = polygonAt(polygon).vertices[size_t(index)];
                  std::swap(vertex.u, u);
                  std::swap(vertex.v, v);
-                 vn_paintShowVertex(vertex);
+                 vn_paintWriteVertex(vertex);
              });
 }
 
@@ -35,7 +35,7 @@ void vn_rememberMaterial(const vn_ViewPoly &polygon)
 {
     remember(&vn_paintSession->clip->history, [index = polygon.index, material = polygon.material]() mutable {
         std::swap(polygonAt(index).material, material);
-        vn_paintShowPolygon(polygonAt(index));
+        vn_paintWritePolygon(polygonAt(index));
     });
 }
 
@@ -45,7 +45,7 @@ void vn_rememberColour(const vn_ViewVertex &vertex)
              [polygon = vertex.polygon, index = vertex.index, colour = vertex.colour]() mutable {
                  vn_ViewVertex &vertex = polygonAt(polygon).vertices[size_t(index)];
                  std::swap(vertex.colour, colour);
-                 vn_paintShowVertex(vertex);
+                 vn_paintWriteVertex(vertex);
              });
 }
 

@@ -40,9 +40,9 @@ const float (*vn_paintedModelMatrix(const __VN_Model *model))[4];
 void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit);
 
 // Write a change of the view into the model
-void vn_paintShowVertex(const vn_ViewVertex &vertex); // texture coordinates and colour, if they are visible
-void vn_paintShowPolygon(const vn_ViewPoly &polygon); // material
-void vn_paintSetShading(int material, int model);     // VN_ShadingModel
+void vn_paintWriteVertex(const vn_ViewVertex &vertex); // texture coordinates and colour, if they are visible
+void vn_paintWritePolygon(const vn_ViewPoly &polygon); // material
+void vn_paintSetShading(int material, int model);      // VN_ShadingModel
 
 void vn_refreshCoordinates();                    // reads coordinates again after another clip is shown
 void vn_useOwnCoordinates(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection

@@ -191,7 +191,7 @@ static void findPixel(vn_PaintHit *hit, const PixelRays &rays, int x, int y, con
     if (!clip || !clip->picture || !triangle.vertex[0]->tcoords || isReflection(*texture))
         return;
 
-    const vn_PaintArea cropped = vn_paintClipCropped(*clip);
+    const vn_PaintArea cropped = vn_paintCroppedArea(*clip);
     const int width = cropped.width(), height = cropped.height();
     const __VN_Tcoord position = coordinatesAt(triangle, pair, weights);
     int column, row;
@@ -237,7 +237,7 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
     if (!rays.holds(x, y))
         return hit;
 
-    const vn_AsDrawn drawn(model);
+    const vn_WithInheritedLook drawn(model);
     VN_collect(model); // makes renTri
     const Ray ray = rays.at(x, y);
     float distance;

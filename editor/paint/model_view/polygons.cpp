@@ -73,7 +73,7 @@ static void restoreColours(VN_Mesh *mesh, int material)
         if (vn_viewpolys[size_t(polygon)].material == material)
             colour = before;
     });
-    vn_meshNormalsChanged(mesh);
+    vn_meshChangedExceptNormals(mesh);
 }
 
 int vn_formerShading(int material)
@@ -274,7 +274,7 @@ bool vn_showsVertexColours(int material)
     return material < model.nbMtrl && model.mtrl[material]->shadingModel == VN_SHADING_VERTEX_COLOUR;
 }
 
-void vn_paintShowVertex(const vn_ViewVertex &vertex)
+void vn_paintWriteVertex(const vn_ViewVertex &vertex)
 {
     const vn_ViewPoly &polygon = vn_viewpolys[size_t(vertex.polygon)];
     const bool showsColour = vn_showsVertexColours(polygon.material);
@@ -288,17 +288,17 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex)
         }
         if (showsColour)
             node.color = vertex.colour;
-        vn_meshNormalsChanged(mesh);
+        vn_meshChangedExceptNormals(mesh);
     });
 }
 
-void vn_paintShowPolygon(const vn_ViewPoly &polygon)
+void vn_paintWritePolygon(const vn_ViewPoly &polygon)
 {
     shown.reset(); // the polygon can have another texture now
     vn_eachPaintedMesh([&polygon](VN_Mesh *mesh) {
         if (polygon.index < mesh->nbPolygons)
             mesh->polygons[polygon.index].material = int16_t(polygon.material);
-        vn_meshNormalsChanged(mesh);
+        vn_meshChangedExceptNormals(mesh);
     });
 }
 
@@ -316,7 +316,7 @@ void vn_paintSetShading(int material, int shading)
         for (const vn_ViewPoly &polygon : vn_viewpolys)
             for (const vn_ViewVertex &vertex : polygon.vertices)
                 if (polygon.material == material)
-                    vn_paintShowVertex(vertex);
+                    vn_paintWriteVertex(vertex);
     } else if (shownBefore) {
         vn_eachPaintedMesh([material](VN_Mesh *mesh) { restoreColours(mesh, material); });
     }

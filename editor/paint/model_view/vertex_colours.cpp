@@ -54,7 +54,7 @@ static void setColour(vn_ViewVertex *vertex, uint32_t colour)
     }
     vn_rememberColour(*vertex);
     vertex->colour = colour;
-    vn_paintShowVertex(*vertex);
+    vn_paintWriteVertex(*vertex);
 }
 
 // ---- The brush
@@ -175,7 +175,7 @@ struct Preview {
 static Preview preview;
 
 // Returns the drawing colour, but with channels of this one where tools may not change them.
-static uint32_t drawn(uint32_t colour)
+static uint32_t withDrawingColour(uint32_t colour)
 {
     const auto &channels = vn_paintSession->colour;
     return vn_paintFilterColorPick(colour, uint32_t(channels[0] | channels[1] << 8 | channels[2] << 16) |
@@ -185,8 +185,8 @@ static uint32_t drawn(uint32_t colour)
 static void showPreview()
 {
     for (const auto &[vertex, own] : preview.vertices) {
-        vertex->colour = drawn(own);
-        vn_paintShowVertex(*vertex);
+        vertex->colour = withDrawingColour(own);
+        vn_paintWriteVertex(*vertex);
     }
 }
 
@@ -207,7 +207,7 @@ static void endPreview()
 {
     for (const auto &[vertex, own] : preview.vertices) {
         vertex->colour = own;
-        vn_paintShowVertex(*vertex);
+        vn_paintWriteVertex(*vertex);
     }
     for (size_t i = 0; i < preview.shadingModels.size(); ++i)
         vn_paintSetShading(int(i), preview.shadingModels[i]);
@@ -247,7 +247,7 @@ void vn_paintVertexPreviewApply()
     VN_UndoList &history = vn_paintSession->modelHistory;
     VN_startRemember(&history);
     for (vn_ViewVertex *vertex : vertices)
-        setColour(vertex, drawn(vertex->colour));
+        setColour(vertex, withDrawingColour(vertex->colour));
     VN_stopRemember(&history);
     startPreview();
 }

@@ -110,7 +110,7 @@ static VN_PictureRGBA *copyShownPart(const vn_PaintClip &clip)
     constexpr int LARGEST = 1024;
 
     const vn_PaintPicture &picture = clip.picture;
-    const vn_PaintArea area = vn_paintClipCropped(clip);
+    const vn_PaintArea area = vn_paintCroppedArea(clip);
     const int width = area.width(), height = area.height();
     VN_PictureRGBA *part = VN_PictureRGBAAllocate(std::min(width, LARGEST), std::min(height, LARGEST));
     if (!part)

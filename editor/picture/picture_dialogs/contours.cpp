@@ -59,7 +59,7 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
     __VN_Model *model = VN_modelAllocate("spline");
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
     const VN_Vector position = {middle.x / unit - 6, (middle.y + halfHeight) / unit, 0};
-    VN_modelSetTranslation(model, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(model, &position, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     vn_addNewModel(model);
 }
 

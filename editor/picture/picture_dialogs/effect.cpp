@@ -90,7 +90,7 @@ bool apply(const Effect &effect, const std::string &from, const std::string &to)
     VN_Picture picture = {};
     if (!VN_pictureRead(from.c_str(), &picture))
         return refuse("Unable to read input file.");
-    const bool isRender = picture.pad == VN_PICTURE_COMPLETE; // then the copy is marked, too
+    const bool isRender = picture.renderMark == VN_PICTURE_COMPLETE; // then the copy is marked, too
     if (effect.mirrors)
         vn_pictureMirror(&picture);
     if (effect.isUpsideDown)
@@ -100,7 +100,7 @@ bool apply(const Effect &effect, const std::string &from, const std::string &to)
                   vn_pictureTurn(&picture, effect.quarters);
     if (isDone)
         isDone = (VN_pictureWrite(to.c_str(), &picture, "Produced by VANTOR's effect") &&
-                  (!isRender || vn_markRendered(vn_foreignPath(to, "pic").c_str()))) ||
+                  (!isRender || vn_markRendered(vn_withSuffix(to, "pic").c_str()))) ||
                  refuse("Unable to write output file");
     VN_pictureDispose(&picture);
     return isDone;
@@ -250,7 +250,7 @@ class EffectDialog
             return VN_setItemTitle(dialog, MESSAGE, "Choose a picture, and name the new one");
         VN_setItemTitle(dialog, MESSAGE, "");
         const std::string path = name.find('/') == name.npos ? inDirectory(name) : name;
-        if (!vn_mayReplace({vn_foreignPath(path, "pic")}))
+        if (!vn_mayReplace({vn_withSuffix(path, "pic")}))
             return;
         vn_statusWork("Changing the picture, please wait...");
         const bool isDone = apply(read(), selected, path);

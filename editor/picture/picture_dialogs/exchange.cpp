@@ -163,7 +163,7 @@ static std::vector<Job> askForJobs(const Format &format, const std::string &titl
 
     std::vector<vn_NewFiles> written;
     for (const Job &job : jobs) {
-        written.push_back({vn_foreignPath(job.to, format.written ? format.written : "pic")});
+        written.push_back({vn_withSuffix(job.to, format.written ? format.written : "pic")});
         if (format.written == rawPlanes)
             written.back() = {job.to + ".r", job.to + ".g", job.to + ".b", job.to + ".a"};
     }

@@ -143,7 +143,7 @@ class LinePlayer
     {
         vn_NewFiles files;
         for (int64_t frame = options.start; savesPictures() && frame <= options.end; frame += options.step)
-            files.push_back(vn_foreignPath(pictureOf(int(frame)), "pic"));
+            files.push_back(vn_withSuffix(pictureOf(int(frame)), "pic"));
         return vn_mayReplace(files);
     }
 

@@ -9,6 +9,7 @@ struct VN_Picture;
 
 // Plays line files in a separate window, "showlin".
 
+// SIZED: the window manager places the window; PLACED: at x and y; CENTRED: in the middle, reduced to fit the screen
 enum vn_LineWindowFit : int32_t { VN_LINES_SIZED, VN_LINES_PLACED, VN_LINES_CENTRED };
 
 struct line_options {

@@ -169,7 +169,7 @@ int vn_dialogSubregion(int width, int height)
         [=](__VN_Dialog *dialog, int item) {
             if (item != vn_dialogTypedItem(dialog)) // otherwise only the cursor has moved
                 return;
-            if (vn_isSubregionPixels(items, item))
+            if (vn_isSubregionPixelField(items, item))
                 vn_subregionPixFieldsUpdate(dialog, items, width, height);
             else
                 vn_subregionPctFieldsUpdate(dialog, items, width, height, /*checkOrder=*/0);

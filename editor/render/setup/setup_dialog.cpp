@@ -92,8 +92,8 @@ struct Setup {
     void showSize(int typed);
     void fitFrames(int changed);
     void chooseKind(int chosen);
-    bool findBackground(bool isChosen);
-    void endShape();
+    bool fitViewToBackground(bool isChosen);
+    void restoreViewShape();
     void browse();
     void chooseDatabase();
     void browseScript(int item, const char *prompt);
@@ -294,7 +294,7 @@ void Setup::show()
 
 // Gives the view the shape of its background picture, for renders over a picture. When the user chooses such a render,
 // the picture is asked for if there is none, and determines the size.
-bool Setup::findBackground(bool isChosen)
+bool Setup::fitViewToBackground(bool isChosen)
 {
     __VN_Grafport *view = nullptr;
     VN_windowViewGetHilite(&view);
@@ -319,7 +319,7 @@ bool Setup::findBackground(bool isChosen)
     return true;
 }
 
-void Setup::endShape()
+void Setup::restoreViewShape()
 {
     __VN_Grafport *view = std::exchange(shapedView, nullptr);
     if (!view)
@@ -333,11 +333,11 @@ void Setup::endShape()
 void Setup::chooseKind(int chosen)
 {
     if (shapedView) {
-        endShape();
+        restoreViewShape();
         showSize(/*typed=*/0);
     }
     kind = chosen;
-    if (isOverPicture() && !findBackground(/*isChosen=*/true)) {
+    if (isOverPicture() && !fitViewToBackground(/*isChosen=*/true)) {
         VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
         kind = VN_RENDER_BUILT_IN;
     }
@@ -365,7 +365,7 @@ void Setup::browse()
 }
 
 // Pictures are saved in the database's RENDER_PICTURES or, in old databases, in PICTURES.
-static bool hasRoomForPictures(VN_DbInfo *db)
+static bool ensurePictureChapter(VN_DbInfo *db)
 {
     const auto isWritable = [db](VN_ChapKind chapter) {
         VN_dbSetChapter(db, VN_dbed.chapters[VN_dbcid.id[chapter]].name);
@@ -395,7 +395,7 @@ void Setup::chooseDatabase()
     VN_DbInfo *const chosen = VN_pDbiout;
     if (!isChosen || !chosen)
         return;
-    if (!hasRoomForPictures(chosen))
+    if (!ensurePictureChapter(chosen))
         return VN_statusDisplayMessage("The rendering database has no chapter for pictures.",
                                        VN_SEVERITY_WARNING);
     const std::string path = vn_typedText(dialog, OUTPUT);
@@ -608,7 +608,7 @@ void Setup::start()
         VN_strSet(&VN_flipbookPath, folder.c_str());
 
     const vn_AlwaysEvaluated evaluated;
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
     switch (kind) {
     case VN_RENDER_WIRE:
         VN_sequenceWireFrame();
@@ -657,7 +657,7 @@ void vn_dialogRender()
     if (!setup.antialias)
         control.sampling = keptAntialias.sampling;
     if (setup.isOverPicture())
-        setup.findBackground(/*isChosen=*/false);
+        setup.fitViewToBackground(/*isChosen=*/false);
     setup.show();
     VN_dialogDraw(dialog);
 
@@ -672,7 +672,7 @@ void vn_dialogRender()
         control.antalias = former.method;
     if (item == CANCEL && !keepsAntialias)
         control.sampling = former.sampling;
-    setup.endShape();
+    setup.restoreViewShape();
     VN_dialogClose(dialog);
     if (item == START)
         setup.start();

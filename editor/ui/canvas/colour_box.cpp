@@ -43,7 +43,7 @@ static void outlineSwatch(int index, int colour)
 void vn_colorBoxSelect(int swatch, int highlight)
 {
     if (hasMainWindow()) {
-        const OnMainWindow window;
+        const OnWholeScreen window;
         outlineSwatch(VN_colorSelect, VN_statusBack);
         if (highlight)
             outlineSwatch(swatch, VN_colorBoxHilite);
@@ -58,7 +58,7 @@ void vn_colorBoxDisplay()
     VN_canvasMask |= COLOUR_BOX_SHOWN;
     VN_supraMode = VN_KEYMODE_COLORBOX;
 
-    const OnMainWindow window;
+    const OnWholeScreen window;
     const VN_Irect box = colourBox();
     color(VN_statusBack);
     VN_sboxfi(box.xmin - 2, box.ymin - 2, box.xmax + 2, box.ymax + 1);
@@ -83,7 +83,7 @@ void vn_colorBoxHide()
     if (!hasMainWindow())
         return;
 
-    const OnMainWindow window;
+    const OnWholeScreen window;
     const VN_Irect box = colourBox();
     color(VN_statusBack);
     setpattern(2);

@@ -71,7 +71,7 @@ void VN_controlSetStr(int group, int control, const char *text)
         value->value = vn_textToFloat(text + strspn(text, " "));
     }
     if (hasMainWindow()) {
-        const OnMainWindow window;
+        const OnWholeScreen window;
         drawFieldText(*controlGroup, field, text);
     }
 }

@@ -91,7 +91,7 @@ static const int32_t *const interfaceColours[] = {
 static const int32_t *const fcurveColours[] = {&VN_fcurveColor1, &VN_fcurveColor2, &VN_fcurveColor3};
 
 // With 8 planes, most parts of the interface share an index, so only these colours are loaded.
-static bool isLoaded(const int32_t *colour)
+static bool mustLoad(const int32_t *colour)
 {
     static const int32_t *const onFewPlanes[] = {&VN_serverBack,     &VN_serverTextHilite,  &VN_buttonBack,
                                                  &VN_controlBack,    &VN_buttonBackHilite1, &VN_windowBack,
@@ -186,7 +186,7 @@ int VN_canvasReadColor(const char *path, int verbose)
     }
     for (const int32_t *index : interfaceColours) {
         const Colour colour = readColour(file);
-        if (isLoaded(index))
+        if (mustLoad(index))
             load(*index, colour);
     }
     for (int i = 0; i < int(std::size(VN_colorGet)); ++i) {
@@ -197,7 +197,7 @@ int VN_canvasReadColor(const char *path, int verbose)
     }
     for (const int32_t *index : fcurveColours) {
         const Colour colour = readColour(file);
-        if (isLoaded(index))
+        if (mustLoad(index))
             load(*index, colour);
     }
     for (int16_t *colour : VN_selectCol)

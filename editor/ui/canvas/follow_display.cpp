@@ -129,7 +129,7 @@ bool vn_followDisplay()
         return false;
 
     const int formerX = VN_xmaxscreen, formerY = VN_ymaxscreen;
-    const bool isDisplayChanged = gl::followdisplay(), isFontChanged = vn_screenResized();
+    const bool isDisplayChanged = gl::followdisplay(), isFontChanged = vn_readScreenSize();
     const int widthGrowth = VN_xmaxscreen - formerX, heightGrowth = VN_ymaxscreen - formerY;
     if (!widthGrowth && !heightGrowth && !isDisplayChanged)
         return false;

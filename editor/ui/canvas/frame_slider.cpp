@@ -99,7 +99,7 @@ void VN_fsliderDraw(int frame)
     if (!hasMainWindow())
         return;
     shown = withRange(frame);
-    const OnMainWindow window;
+    const OnWholeScreen window;
     const auto fill = [](const Box &box) { VN_sboxfi(box.x1, box.y1, box.x2, box.y2); };
     const auto outline = [](const Box &box) { sboxi(box.x1, box.y1, box.x2, box.y2); };
 

@@ -168,7 +168,7 @@ void vn_groupDraw(VN_Group *group, int front)
 {
     if (!group || !hasMainWindow())
         return;
-    const OnMainWindow window;
+    const OnWholeScreen window;
     color(backOf(*group));
     VN_sboxfi(group->x1, group->y1, group->x2, group->y2);
     for (int i = 0; i < group->count; ++i)

@@ -6,7 +6,7 @@
 #include "draw/interface_colours.h"
 #include "platform/gl/gl.h"
 
-OnMainWindow::OnMainWindow(Buffers into)
+OnWholeScreen::OnWholeScreen(Buffers into)
 {
     window = gl::winget();
     gl::winset(VN_sysid);
@@ -32,7 +32,7 @@ OnMainWindow::OnMainWindow(Buffers into)
     gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
 }
 
-OnMainWindow::~OnMainWindow()
+OnWholeScreen::~OnWholeScreen()
 {
     gl::popmatrix();
     gl::popviewport();

@@ -5,14 +5,14 @@
 
 // Sets screen coordinates. Parts beside the views are drawn into both buffers, so that redrawing the views doesn't
 // remove them; parts inside views only into the back buffer, like the views.
-class OnMainWindow
+class OnWholeScreen
 {
   public:
     enum Buffers { BACK, FRONT, BOTH };
 
-    explicit OnMainWindow(Buffers into = BOTH);
-    ~OnMainWindow();
-    OnMainWindow(const OnMainWindow &) = delete;
+    explicit OnWholeScreen(Buffers into = BOTH);
+    ~OnWholeScreen();
+    OnWholeScreen(const OnWholeScreen &) = delete;
 
   private:
     int window, planes, colour, mask, font, buffers;

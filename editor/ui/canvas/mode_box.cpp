@@ -102,7 +102,7 @@ static void drawBox()
     if (!hasMainWindow())
         return;
     shownSettings = currentSettings();
-    const OnMainWindow window;
+    const OnWholeScreen window;
     const VN_Irect box = modeBox();
     color(VN_statusBack);
     VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);

@@ -25,7 +25,7 @@
 
 using enum dialogs::transform_value::Item; // all dialogs for values on the screen have the same items
 
-bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &area)
+bool vn_typeInPlace(__VN_Dialog *dialog, const VN_Irect &area)
 {
     if (!dialog || dialog->nitems < TEXT || !hasMainWindow())
         return false;
@@ -53,7 +53,7 @@ bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &area)
     dialog->window = VN_sysid;
     VN_dialogStart();
 
-    const OnMainWindow window;
+    const OnWholeScreen window;
     int code = 0;
     while (code != CANCEL && code != ACCEPT)
         code = gl::inputPossible() ? VN_dialogHandleEvent(dialog)->code : int(CANCEL);
@@ -79,8 +79,8 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
     char text[64];
     snprintf(text, sizeof text, "%.4f", double(vn_get_ctrl_values(group->id, control->id)));
     VN_setTexed(dialog, TEXT, text);
-    const bool accepted = vn_replaceInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
-                                                     control->y1 + 4, control->y1 + vn_top_box + 4});
+    const bool accepted = vn_typeInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
+                                                  control->y1 + 4, control->y1 + vn_top_box + 4});
     edit->fieldType = type;
 
     const std::string typed = vn_typedText(dialog, TEXT);

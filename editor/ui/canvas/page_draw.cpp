@@ -30,7 +30,7 @@ static void fill(const VN_Irect &zone, int colour)
 
 static void drawBackground(const VN_Canvas *canvas)
 {
-    const OnMainWindow window;
+    const OnWholeScreen window;
     fill(canvas->statusZone, VN_statusBack);
 
     // Frames for the rows of messages, mouse buttons and the frame slider. The boxes to the right of the lower two rows
@@ -67,7 +67,7 @@ void vn_panelUpdate()
 static void drawViews(const VN_Canvas *canvas)
 {
     {
-        const OnMainWindow window(OnMainWindow::BACK);
+        const OnWholeScreen window(OnWholeScreen::BACK);
         if (VN_bitPlanes > 8)
             writemask(VN_objectWM);
         fill(canvas->viewArea, VN_viewBack);
@@ -93,7 +93,7 @@ void VN_canvasDraw(VN_Canvas *canvas, int full)
         drawStatusArea();
     }
     {
-        const OnMainWindow window;
+        const OnWholeScreen window;
         VN_serverDraw(canvas);
         fill(canvas->panelZone1, VN_background);
         fill(canvas->panelZone2, VN_background);

@@ -139,7 +139,7 @@ void VN_playBoxHilight(int button, int on)
 {
     if (VN_playBoxMode == -1 || button < VN_PLAYBOX_LOOP || button >= VN_PLAYBOX_BUTTONS || !hasMainWindow())
         return;
-    const OnMainWindow window;
+    const OnWholeScreen window;
     drawButton(button, on);
 }
 
@@ -161,7 +161,7 @@ void VN_playBoxDisplay()
     if (!hasMainWindow())
         return;
     shown = presentState();
-    const OnMainWindow window;
+    const OnWholeScreen window;
     VN_Irect box = playBox();
     fill({box.xmin - 2, box.xmax, box.ymin - 2, box.ymax + 1}, VN_statusBack);
     for (const int button :
@@ -214,7 +214,7 @@ void VN_playBoxHandle(int first)
     setFrameText(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG, frame);
     __VN_Dialog *dialog =
         VN_dialogGet(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG);
-    if (vn_replaceInPlace(dialog, numberArea(button))) {
+    if (vn_typeInPlace(dialog, numberArea(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         const bool isValid = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
         if (isValid) {
@@ -240,7 +240,7 @@ void VN_handleCurrentFrame()
     if (VN_playBoxMode == -1 || !dialog)
         return;
     setFrameText(dialogs::current_frame::DIALOG, VN_frameCurrent);
-    if (vn_replaceInPlace(dialog, frameNumberArea())) {
+    if (vn_typeInPlace(dialog, frameNumberArea())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {
             vn_printMessage(VN_SEVERITY_ERROR, "The last frame is %d.", VN_frameEnd);

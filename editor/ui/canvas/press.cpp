@@ -119,7 +119,7 @@ static bool chooseExit()
     }
     if (vn_confirmExit()) {
         vn_deviceMouse();
-        setEvent(VN_EVENT_CLEAN);
+        setEvent(VN_EVENT_EXIT);
     } else {
         vn_groupDeactivateCanvas(VN_activeCanvas, /*refresh=*/1);
         setEvent(VN_EVENT_NONE);

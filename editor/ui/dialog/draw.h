@@ -34,7 +34,7 @@ class vn_DialogDrawing
 
 // Sets VN_dialogDark or another colour of dialogs: by index, or in RGB mode by its red, green and blue
 void vn_dialogColour(int colour);
-void vn_dialogBox(int colour, int x1, int y1, int x2, int y2); // filled
+void vn_dialogFill(int colour, int x1, int y1, int x2, int y2); // filled
 void vn_dialogTriangle(int x1, int y1, int x2, int y2, int x3, int y3);
 void vn_dialogStipple(int x1, int y1, int x2, int y2); // for items neither on nor off; text stays readable
 std::string vn_fittedText(std::string text, int room); // cuts the end off if needed; uses the present font

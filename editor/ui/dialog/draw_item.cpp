@@ -66,7 +66,7 @@ vn_DialogSizes vn_dialogSizes()
     return VN_screenRes == VN_SCREEN_SMALL ? vn_DialogSizes{7, 4} : vn_DialogSizes{9, 5};
 }
 
-void vn_dialogBox(int colour, int x1, int y1, int x2, int y2)
+void vn_dialogFill(int colour, int x1, int y1, int x2, int y2)
 {
     vn_dialogColour(colour);
     VN_sboxfi(x1, y1, x2, y2);
@@ -81,7 +81,7 @@ static void outline(int colour, int x1, int y1, int x2, int y2)
 void vn_dialogStipple(int x1, int y1, int x2, int y2)
 {
     setpattern(1);
-    vn_dialogBox(VN_dialogGray, x1, y1, x2, y2);
+    vn_dialogFill(VN_dialogGray, x1, y1, x2, y2);
     setpattern(0);
 }
 
@@ -101,7 +101,7 @@ template <size_t N>
 static void fillRound(int colour, const int (&corner)[N], int x1, int y1, int x2, int y2)
 {
     const int rows = std::min(int(N), (y2 - y1) / 2);
-    vn_dialogBox(colour, x1, y1 + rows, x2, y2 - rows);
+    vn_dialogFill(colour, x1, y1 + rows, x2, y2 - rows);
     for (int i = 0; i < rows; ++i) {
         VN_sboxfi(x1 + corner[i], y1 + i, x2 - corner[i], y1 + i);
         VN_sboxfi(x1 + corner[i], y2 - i, x2 - corner[i], y2 - i);
@@ -165,8 +165,8 @@ static void drawButton(VN_Scroll *item, int pressed)
 static void drawShadowButton(VN_Scroll *item, int pressed)
 {
     const int inset = pressed ? 0 : 1;
-    vn_dialogBox(pressed ? VN_dialogDark : VN_dialogLight, item->x1 + inset, item->y1 + inset,
-                 item->x2 - inset, item->y2 - inset);
+    vn_dialogFill(pressed ? VN_dialogDark : VN_dialogLight, item->x1 + inset, item->y1 + inset,
+                  item->x2 - inset, item->y2 - inset);
     writeCentred(item, titleColour(item, pressed), titleOf(item));
 }
 
@@ -184,7 +184,7 @@ static void drawCheckBox(VN_Scroll *item, int pressed)
     const int size = 2 * vn_dialogSizes().boxRadius, colour = vn_itemTextColour(item);
     const int x1 = item->x1, y1 = item->y1, x2 = x1 + size, y2 = y1 + size;
 
-    vn_dialogBox(VN_dialogLight, x1 + 1, y1 + 1, x2 - 1, y2 - 1);
+    vn_dialogFill(VN_dialogLight, x1 + 1, y1 + 1, x2 - 1, y2 - 1);
     if (item->state == VN_STATE_STIPPLED)
         vn_dialogStipple(x1, y1, x2, y2);
     outline(colour, x1, y1, x2, y2);
@@ -227,7 +227,7 @@ static void drawRadio(VN_Scroll *item, int pressed)
 
 static void drawLabel(const VN_Scroll *item)
 {
-    vn_dialogBox(VN_dialogLight, item->x1, item->y1 - 3, item->x2, item->y2);
+    vn_dialogFill(VN_dialogLight, item->x1, item->y1 - 3, item->x2, item->y2);
     if (item->state == VN_STATE_STIPPLED)
         vn_dialogStipple(item->x1, item->y1 - 3, item->x2, item->y2);
     write(vn_itemTextColour(item), item->x1, item->y1, titleOf(item));
@@ -236,8 +236,8 @@ static void drawLabel(const VN_Scroll *item)
 static void drawArrows(const VN_Scroll *item)
 {
     const int colour = vn_itemTextColour(item);
-    vn_dialogBox(item->state == VN_STATE_GHOSTED ? VN_dialogLight : VN_dialogBack, item->x1 + 2, item->y1 + 2,
-                 item->x2 - 2, item->y2 - 2);
+    vn_dialogFill(item->state == VN_STATE_GHOSTED ? VN_dialogLight : VN_dialogBack, item->x1 + 2,
+                  item->y1 + 2, item->x2 - 2, item->y2 - 2);
     outline(colour, item->x1, item->y1, item->x2, item->y2);
 
     const int x = item->x1 + (item->x2 - item->x1) / 2, y = item->y1 + (item->y2 - item->y1) / 2;
@@ -385,7 +385,7 @@ void vn_itemDraw(VN_Scroll *item, bool active)
     case VN_ITEM_TEXTVIEW:
         return vn_scrollTextViewFrameDraw(item, /*inDialog=*/1);
     case VN_ITEM_SHADOW_BUTTON:
-        vn_dialogBox(VN_dialogGray, item->x2, item->y1 - 2, item->x2 + 2, item->y2 - 2);
+        vn_dialogFill(VN_dialogGray, item->x2, item->y1 - 2, item->x2 + 2, item->y2 - 2);
         VN_sboxfi(item->x1 + 2, item->y1 - 2, item->x2, item->y1);
         outline(vn_itemTextColour(item), item->x1, item->y1, item->x2, item->y2);
         return drawShadowButton(item, /*pressed=*/0);
@@ -444,8 +444,8 @@ static void erase(const VN_Scroll *item)
     const vn_DialogDrawing drawing(item);
     const int shadow = item->type == VN_ITEM_SHADOW_BUTTON ? 2 : 0,
               foot = item->type == VN_ITEM_LABEL ? 3 : shadow;
-    vn_dialogBox(VN_dialogLight, item->x1, item->y1 - foot,
-                 item->x2 + (item->type == VN_ITEM_TEXTVIEW ? 20 : shadow), item->y2);
+    vn_dialogFill(VN_dialogLight, item->x1, item->y1 - foot,
+                  item->x2 + (item->type == VN_ITEM_TEXTVIEW ? 20 : shadow), item->y2);
 }
 
 void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible)

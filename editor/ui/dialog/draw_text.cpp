@@ -42,7 +42,7 @@ void vn_textEditDraw(VN_Scroll *item, bool active)
     const int columns = std::max(0, (item->x2 - item->x1 - 2 * side - 8) / VN_texwidth);
     const int last = std::min(length, first + columns);
 
-    vn_dialogBox(VN_dialogBack, item->x1 + side + 1, item->y1 + 1, item->x2 - side - 1, item->y2 - 1);
+    vn_dialogFill(VN_dialogBack, item->x1 + side + 1, item->y1 + 1, item->x2 - side - 1, item->y2 - 1);
     if (item->state == VN_STATE_STIPPLED)
         vn_dialogStipple(item->x1 + side + 1, item->y1 + 1, item->x2 - side - 1, item->y2 - 1);
     vn_dialogColour(colour);
@@ -88,8 +88,8 @@ static void drawScrollArrow(const VN_Scroll *item, int direction, bool leadsOn, 
     };
 
     const bool isGhosted = item->state == VN_STATE_GHOSTED;
-    vn_dialogBox(leadsOn && !isGhosted ? VN_dialogGray : VN_dialogBack, inner, item->y1 + 1,
-                 inner + direction * (ARROW - 1), item->y2 - 1);
+    vn_dialogFill(leadsOn && !isGhosted ? VN_dialogGray : VN_dialogBack, inner, item->y1 + 1,
+                  inner + direction * (ARROW - 1), item->y2 - 1);
     if (leadsOn && !isGhosted) {
         vn_dialogColour(VN_dialogBack);
         fillArrow();

@@ -72,7 +72,7 @@ bool vn_shiftHeld()
     return gl::getbutton(gl::LEFTSHIFTKEY) || gl::getbutton(gl::RIGHTSHIFTKEY);
 }
 
-void vn_endPress()
+void vn_logRelease()
 {
     int x, y;
     VN_getMouse(&x, &y);
@@ -80,7 +80,7 @@ void vn_endPress()
     VN_mouseLog(releaseDevice, 0, x, y);
 }
 
-void vn_repeatPause()
+void vn_waitToRepeat()
 {
     irix::pause(vn_isPressed(gl::LEFTMOUSE) ? 0.06 : vn_isPressed(gl::MIDDLEMOUSE) ? 0.04 : 0.01);
 }
@@ -152,7 +152,7 @@ static void trackButton(__VN_Dialog *dialog, VN_Scroll *item)
     }
     if (isDown)
         drawPressed(dialog, item, draw, /*isDown=*/false);
-    vn_endPress();
+    vn_logRelease();
 }
 
 // ---- On lists
@@ -407,11 +407,11 @@ static void wheelTurned(__VN_Dialog *dialog, bool isUp)
     constexpr int rows = 3, steps = 6;
     int x, y;
     VN_getMouse(&x, &y);
-    if (vn_iconWheel(x, y, isUp ? steps : -steps))
+    if (vn_scrollIcons(x, y, isUp ? steps : -steps))
         return;
     VN_Scroll *item = vn_dialogItem(dialog, itemAt(dialog, x, y));
     if (item && item->type == VN_ITEM_TEXTVIEW)
-        vn_listTurn(item, isUp ? -rows : rows);
+        vn_listScroll(item, isUp ? -rows : rows);
 }
 
 VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device, int value)

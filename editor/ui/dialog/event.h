@@ -13,10 +13,11 @@ struct VN_TextEdit;
 
 // ---- While a button is held
 
+// Like vn_buttonHeld, but waits for the display's next frame first: for loops that draw
 bool vn_stillHeld(int button = 0);
 bool vn_shiftHeld();
-void vn_repeatPause(); // between repeated steps: the left button repeats slowest, the right one fastest
-void vn_endPress();    // logs where the press ended
+void vn_waitToRepeat(); // between repeated steps: the left button repeats slowest, the right one fastest
+void vn_logRelease();   // logs where the press ended
 extern int32_t vn_dialogMoved; // 1: the last event of a dialog was a drag
 
 // ---- Called by the event reader
@@ -43,7 +44,7 @@ void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);
 // With inDialog 0, the list is not in a dialog
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int x, int y); // the row; -1: below the list
 void vn_handleSliderView(VN_Scroll *item, int x, int y, int inDialog);    // handles a press on the scroll bar
-void vn_listTurn(VN_Scroll *item, int rows);                              // scrolls by the mouse wheel
+void vn_listScroll(VN_Scroll *item, int rows);                            // scrolls by the mouse wheel
 void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRow, int redraw = 0,
                    int inDialog = 0);
 

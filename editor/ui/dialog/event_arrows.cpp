@@ -75,6 +75,6 @@ void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button, int y)
         if (dialog->customFlag)
             VN_cusHandleDragEvents(dialog, item - 1);
     }
-    vn_endPress();
+    vn_logRelease();
     VN_scrollDraw(scroll);
 }

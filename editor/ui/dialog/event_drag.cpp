@@ -72,7 +72,7 @@ static void followPointer(int x, int y, const Move &move)
         y = nowY;
         gl::gsync();
     }
-    vn_endPress();
+    vn_logRelease();
 }
 
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)

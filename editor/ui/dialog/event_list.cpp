@@ -88,10 +88,10 @@ void vn_handleSliderView(VN_Scroll *item, int, int y, int inDialog)
         scrollTo(item, view->topRow + view->visibleRows, inDialog);
     else
         dragThumb(item, inDialog);
-    vn_endPress();
+    vn_logRelease();
 }
 
-void vn_listTurn(VN_Scroll *item, int rows)
+void vn_listScroll(VN_Scroll *item, int rows)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     if (view && view->count > view->visibleRows && view->visibleRows > 0)

@@ -42,7 +42,7 @@ static void scrollStep(VN_Scroll *item, int direction)
     edit->firstVisible = std::clamp(edit->firstVisible + direction, 0, last);
     if (hasArrows(item))
         VN_scrollPosDraw(item, direction < 0 ? VN_ARROW_LEFT : VN_ARROW_RIGHT, /*pressed=*/1);
-    vn_repeatPause();
+    vn_waitToRepeat();
 }
 
 static void dragSelection(VN_Scroll *item, int x)
@@ -91,7 +91,7 @@ void vn_textEditPress(VN_Scroll *item, int button, int x, int)
     } else {
         dragSelection(item, x);
     }
-    vn_endPress();
+    vn_logRelease();
     VN_scrollTextEditDraw(item, /*active=*/1);
     if (hasArrows(item))
         VN_scrollPosDraw(item, VN_ARROWS_BOTH, /*pressed=*/0);

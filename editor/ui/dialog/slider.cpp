@@ -26,12 +26,12 @@ static void drawBar(const VN_Scroll *item, int position)
 {
     const vn_DialogDrawing drawing(item);
     position = std::max(1, std::min(position, lengthOf(item) - 2));
-    vn_dialogBox(item->state == VN_STATE_ACTIVE ? VN_dialogBack : VN_dialogLight, item->x1 + 1, item->y1 + 2,
-                 item->x2 - 1, item->y2 - 2);
+    vn_dialogFill(item->state == VN_STATE_ACTIVE ? VN_dialogBack : VN_dialogLight, item->x1 + 1, item->y1 + 2,
+                  item->x2 - 1, item->y2 - 2);
     if (item->type == VN_ITEM_HSLIDER)
-        vn_dialogBox(VN_dialogGray, item->x1 + 2, item->y1 + 4, item->x1 + position, item->y2 - 4);
+        vn_dialogFill(VN_dialogGray, item->x1 + 2, item->y1 + 4, item->x1 + position, item->y2 - 4);
     else
-        vn_dialogBox(VN_dialogGray, item->x1 + 4, item->y1 + 1, item->x2 - 4, item->y1 + position);
+        vn_dialogFill(VN_dialogGray, item->x1 + 4, item->y1 + 1, item->x2 - 4, item->y1 + position);
 }
 
 void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int)
@@ -91,7 +91,7 @@ static void drag(__VN_Dialog *dialog, int item)
             VN_cusHandleDragEvents(dialog, item - 1);
         gl::gsync();
     }
-    vn_endPress();
+    vn_logRelease();
 }
 
 void VN_handleHsliderBut(__VN_Dialog *dialog, int item)

@@ -227,7 +227,7 @@ static bool openWindow(__VN_Dialog *dialog)
 static void drawFrame(const __VN_Dialog *dialog)
 {
     const int top = dialog->y2 + TITLE_HEIGHT;
-    vn_dialogBox(VN_dialogLight, dialog->x1, dialog->y1, dialog->x2, top);
+    vn_dialogFill(VN_dialogLight, dialog->x1, dialog->y1, dialog->x2, top);
     vn_dialogColour(VN_dialogDark);
     sboxi(dialog->x1, dialog->y1, dialog->x2, top);
     VN_sboxfi(dialog->x1, dialog->y2, dialog->x2, top);

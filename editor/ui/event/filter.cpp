@@ -83,7 +83,7 @@ void vn_handleUnstow()
 }
 
 // Handles a press in a dialog that stays open while the module runs. The dialog reads the position from the queue.
-static bool handledByDialog(VN_Event *event)
+static bool handleInDialog(VN_Event *event)
 {
     for (__VN_Dialog &dialog : VN_systemDialog) {
         if (&dialog != event->data || dialog.window == -1)
@@ -97,7 +97,7 @@ static bool handledByDialog(VN_Event *event)
 }
 
 // Returns true if nothing else has to handle the event
-static bool handled(VN_Event *event)
+static bool handleEvent(VN_Event *event)
 {
     __VN_Grafport *view = static_cast<__VN_Grafport *>(event->data);
     switch (event->type) {
@@ -110,7 +110,7 @@ static bool handled(VN_Event *event)
         });
         return true;
     case VN_EVENT_OTHER:
-        return handledByDialog(event);
+        return handleInDialog(event);
     case VN_EVENT_DROPPED:
         return true;
     case VN_EVENT_REFRESH_ALL:
@@ -161,5 +161,5 @@ static bool handled(VN_Event *event)
 
 int vn_eventFilter(VN_Event *event)
 {
-    return handled(event);
+    return handleEvent(event);
 }

@@ -130,7 +130,7 @@ bool vn_heldModeWaits()
         return false;
     int keys[4];
     findHeldKeys(keys, entries[0].device, /*direction=*/1);
-    return vn_startsHeldMode(entries[0].device, keys) != VN_KEYMODE_NIL;
+    return vn_heldModeOfKeys(entries[0].device, keys) != VN_KEYMODE_NIL;
 }
 
 // ---- Auto-repeat, which would enter and leave modes again and again

@@ -184,7 +184,7 @@ static void buttonDown(int device, int value)
 {
     const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     VN_mouseLog(device, value, x, y);
-    vn_schematicPointerAt(x, y);
+    vn_schematicReleaseOutside(x, y);
     // In many modes the buttons do different things, so presses of two different buttons are no double click.
     lastPress.isDouble = device == lastPress.device &&
                          int(uint32_t(vn_ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
@@ -257,7 +257,7 @@ VN_Event *vn_getNextEvent(int allowQuickKeys)
         vn_statusNoteInput(); // for keys, vn_keyDown decides this
     }
     if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
-        vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
+        vn_schematicReleaseOutside(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     switch (kind) {
     case VN_QUEUE_KEY_DOWN:
         vn_keyDown(event.device);
@@ -462,7 +462,7 @@ bool vn_wasPressed(int key)
     return pressed;
 }
 
-bool vn_stopsWork(std::initializer_list<int> buttons)
+bool vn_takeStopPress(std::initializer_list<int> buttons)
 {
     if (VN_standaloneRenderer)
         return false;

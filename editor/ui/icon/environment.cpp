@@ -124,14 +124,14 @@ static int openIn(int parent, VN_Irect area, const VN_RGB &background)
 
 static std::vector<__VN_IconEnv *> openEnvironments;
 
-bool vn_iconWheel(int x, int y, int steps)
+bool vn_scrollIcons(int x, int y, int steps)
 {
     for (__VN_IconEnv *env : openEnvironments) {
         vn_iconEnvLayOut(env);
         const VN_Irect &area = env->windowRect;
         if (x < area.xmin || x > area.xmax || y < area.ymin || y > area.ymax)
             continue;
-        vn_uiscrollPairTurn(env->scrollPair, steps);
+        vn_uiscrollPairScroll(env->scrollPair, steps);
         VN_iconEnvDraw(env);
         return true;
     }

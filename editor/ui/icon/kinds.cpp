@@ -139,8 +139,7 @@ static void drawIcon(__VN_Icon *icon)
 
     drawCentred(icon, labelOf(icon), icon->height + getdescender() + 1, icon->selected);
     if (const VN_PictIcon *sequence = sequenceOf(icon))
-        drawCentred(icon, framesOf(sequence).c_str(), getdescender() - getheight() - 2,
-                    sequence->singleRange);
+        drawCentred(icon, framesOf(sequence).c_str(), getdescender() - getheight() - 2, sequence->hasNoGaps);
     popmatrix();
 }
 

@@ -54,7 +54,7 @@ void vn_pictIconAddFrame(VN_PictIcon *icon, int frame)
     }
     icon->first = start[0];
     icon->last = end[icon->rangeCount - 1];
-    icon->singleRange = icon->rangeCount == 1;
+    icon->hasNoGaps = icon->rangeCount == 1;
 }
 
 int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame)

@@ -22,18 +22,18 @@
 // The left button selects the node, the middle one its branch, the right one its tree
 static VN_SelectMode selectMode(const VN_Event &press)
 {
-    return press.code == gl::LEFTMOUSE     ? VN_SELECT_NODE
-           : press.code == gl::MIDDLEMOUSE ? VN_SELECT_BRANCH
-                                           : VN_SELECT_TREE;
+    return press.code == gl::LEFTMOUSE     ? VN_ONLY_NODE
+           : press.code == gl::MIDDLEMOUSE ? VN_WHOLE_BRANCH
+                                           : VN_WHOLE_TREE;
 }
 
 vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model)
 {
     const VN_SelectMode mode = selectMode(press);
-    const bool isTree = mode == VN_SELECT_TREE;
+    const bool isTree = mode == VN_WHOLE_TREE;
     __VN_Model *part = isTree ? VN_skeChainRoot(model) : model;
     return {part, isTree ? VN_modelRoot(part) : part,
-            mode == VN_SELECT_NODE ? VN_SELECTED_NODE : VN_SELECTED_HEAD, isTree};
+            mode == VN_ONLY_NODE ? VN_SELECTED_NODE : VN_SELECTED_HEAD, isTree};
 }
 
 void vn_selectPicked(VN_Event *press, VN_SelectOper oper)
@@ -43,14 +43,14 @@ void vn_selectPicked(VN_Event *press, VN_SelectOper oper)
 
 // ---- Colours from the colour box ----
 
-void vn_paintNode(__VN_GrafNode *node, int colour)
+void vn_setNodeColour(__VN_GrafNode *node, int colour)
 {
     node->colour = colour;
     if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr))
         elem->colour = colour;
 }
 
-void vn_paintPicked(VN_Event *press)
+void vn_colourPicked(VN_Event *press)
 {
     auto *view = static_cast<__VN_Grafport *>(press->data);
     __VN_GrafNode *node = VN_gLSelect(view);
@@ -59,12 +59,12 @@ void vn_paintPicked(VN_Event *press)
 
     const int colour = VN_colorSelect + VN_color1 + VN_select7WM;
     const VN_SelectMode mode = selectMode(*press);
-    if (mode == VN_SELECT_TREE)
+    if (mode == VN_WHOLE_TREE)
         node = VN_graflistFindRoot(node);
     // The nbSub nodes of a branch follow its head in the list.
-    for (int remaining = mode == VN_SELECT_NODE ? 0 : node->nbSub; node && remaining >= 0;
+    for (int remaining = mode == VN_ONLY_NODE ? 0 : node->nbSub; node && remaining >= 0;
          --remaining, node = node->next)
-        vn_paintNode(node, colour);
+        vn_setNodeColour(node, colour);
 }
 
 // ---- Points, or keys of f-curves ----

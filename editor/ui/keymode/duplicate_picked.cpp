@@ -28,7 +28,7 @@ static void refuse(const char *reason)
 }
 
 // In single selection, only the copy will be selected.
-static void leaveSelection()
+static void clearSingleSelection()
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (list && !list->multiSelect)
@@ -47,7 +47,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
         return false;
     }
 
-    leaveSelection();
+    clearSingleSelection();
     const bool toParent = VN_glbDuplic.connectionTo == VN_COPIES_BELOW_SOURCES_PARENT && !picked.isTree;
     vn_CopiedTogether together;
     vn_copyModel({.node = node, .model = picked.root, .state = picked.state, .isSelected = true},
@@ -59,7 +59,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
 
 static void duplicateObject(const __VN_GrafNode *node)
 {
-    leaveSelection();
+    clearSingleSelection();
     vn_copyObject(node);
 }
 

@@ -22,7 +22,7 @@ namespace
 struct FactoryMode {
     const char *token;
     const char *description;
-    int idKey, side; // VN_PanelGroup: the panel group that is lit
+    int litGroup, side; // VN_PanelGroup: the panel group that is lit
     _VN_supraKeysequence keys;
     const char *text;
     _VN_supraKeysequence otherKeys = vn_noKeys;
@@ -113,18 +113,18 @@ static const FactoryMode factoryModes[] = {
 };
 static_assert(std::size(factoryModes) == VN_KEYMODE_COUNT);
 
-using ModeTable = std::array<VN_SupraKey, VN_KEYMODE_COUNT>;
+using ModeTable = std::array<VN_HeldMode, VN_KEYMODE_COUNT>;
 
 static ModeTable makeFactoryTable()
 {
     ModeTable table = {};
     for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode) {
         const FactoryMode &made = factoryModes[mode];
-        VN_SupraKey &record = table[mode];
+        VN_HeldMode &record = table[mode];
         record.id = mode;
         snprintf(record.token, sizeof record.token, "%s", made.token);
         snprintf(record.description, sizeof record.description, "%s", made.description);
-        record.idKey = made.idKey;
+        record.litGroup = made.litGroup;
         record.side = made.side;
         std::fill(std::begin(record.sequences), std::end(record.sequences), vn_noKeys);
         record.sequences[0] = made.keys;
@@ -150,9 +150,9 @@ void VN_initSupraKeys()
 {
     started = true;
     for (int mode = 0; mode < VN_KEYMODE_COUNT; ++mode) {
-        const VN_SupraKey &made = factoryTable()[mode];
+        const VN_HeldMode &made = factoryTable()[mode];
         modes[mode].id = made.id;
-        modes[mode].idKey = made.idKey;
+        modes[mode].litGroup = made.litGroup;
         modes[mode].side = made.side;
         std::fill(std::begin(modes[mode].sequences), std::end(modes[mode].sequences), vn_noKeys);
         for (char(&text)[40] : modes[mode].keyTexts)
@@ -167,12 +167,12 @@ void VN_defaultSupraKeys()
     vn_supraSetMenuShortcuts();
 }
 
-static bool isBound(const VN_SupraKey &mode)
+static bool isBound(const VN_HeldMode &mode)
 {
     return mode.sequences[0].keys[0] != -1;
 }
 
-static bool hasKeys(const VN_SupraKey &mode, const _VN_supraKeysequence &keys)
+static bool hasKeys(const VN_HeldMode &mode, const _VN_supraKeysequence &keys)
 {
     return std::any_of(std::begin(mode.sequences), std::end(mode.sequences),
                        [&](const _VN_supraKeysequence &own) { return vn_areSameKeys(own, keys); });
@@ -208,7 +208,7 @@ int VN_ValidateSupraKeys()
     return isComplete;
 }
 
-VN_SupraKey *VN_getSupraKeyStruct()
+VN_HeldMode *VN_getSupraKeyStruct()
 {
     return started ? modes.data() : nullptr;
 }
@@ -235,7 +235,7 @@ int VN_getSupraKey(int mode, int sequence, int index)
 
 int VN_getSupraIdKey(int mode)
 {
-    return modes[mode].idKey;
+    return modes[mode].litGroup;
 }
 
 int VN_getSupraSide(int mode)

@@ -64,7 +64,7 @@ static void runList(__VN_Dialog *dialog, vn_TextRows &rows, bool lastNeedsRow, S
 
 // ---- Held keys ----
 
-static void changeHeldKey(VN_SupraKey *mode, int sequence)
+static void changeHeldKey(VN_HeldMode *mode, int sequence)
 {
     _VN_supraKeysequence keys = mode->sequences[sequence];
     std::string text;
@@ -84,7 +84,7 @@ void VN_supraDialog()
         int mode, sequence;
     };
 
-    VN_SupraKey *modes = VN_getSupraKeyStruct();
+    VN_HeldMode *modes = VN_getSupraKeyStruct();
     __VN_Dialog *dialog = modes ? VN_dialogOpen(dialogs::held_keys::DIALOG) : nullptr;
     if (!dialog)
         return;

@@ -87,7 +87,7 @@ static const char *quickKeyWith(const _VN_supraKeysequence &keys)
 
 static const char *modeWith(const _VN_supraKeysequence &keys)
 {
-    const VN_SupraKey *modes = VN_getSupraKeyStruct();
+    const VN_HeldMode *modes = VN_getSupraKeyStruct();
     for (int mode = VN_KEYMODE_COLORBOX; modes && mode < VN_KEYMODE_COUNT; ++mode)
         for (const _VN_supraKeysequence &sequence : modes[mode].sequences)
             if (vn_areSameKeys(sequence, keys))

@@ -37,7 +37,7 @@ bool vn_userKeysSaveAtHome()
 int vn_userKeysSave()
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_placeFile(/*chapter=*/-1, keySuffixes, VN_DBLEVEL_FILES, /*staysThere=*/true);
+        vn_chooseFilePlace(/*chapter=*/-1, keySuffixes, VN_DBLEVEL_FILES, /*staysThere=*/true);
     return chosen ? write(chosen->file) : 0;
 }
 

@@ -67,8 +67,8 @@ bool vn_userKeysSaveAtHome(); // saves to the file in the home directory that is
 // ---- Actions of the modes (modes.cpp has the table) ----
 
 // For SCALE, ROTATION and TRANSLATION
-void vn_lightTransformation(VN_TSupraMode mode); // lights the panel group with all axes
-void vn_transformAlong(VN_Event *press);         // along the axis that belongs to the button
+void vn_chooseTransformation(VN_TSupraMode mode); // lights the panel group with all axes
+void vn_transformAlong(VN_Event *press);          // along the axis that belongs to the button
 
 // What a press picks depends on the button: left the model, middle its branch, right the whole tree, or the whole chain
 // if the model belongs to one
@@ -81,8 +81,8 @@ struct vn_PickedModel {
 vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model);
 
 void vn_selectPicked(VN_Event *press, VN_SelectOper oper);
-void vn_paintPicked(VN_Event *press);               // gives the picked object the colour of the colour box
-void vn_paintNode(__VN_GrafNode *node, int colour); // also changes the colour that is saved to files
+void vn_colourPicked(VN_Event *press); // gives the picked object the colour of the colour box
+void vn_setNodeColour(__VN_GrafNode *node, int colour); // also changes the colour that is saved to files
 void vn_supraDelete(VN_Event *press);
 void vn_supraDuplicate(VN_Event *press);
 

@@ -287,13 +287,13 @@ static void select(VN_Event *press)
 
 static void tag(VN_Event *press)
 {
-    vn_showPart(VN_SHOWN_TAGS, /*on=*/1); // tagged points must be visible
+    vn_setPartShown(VN_SHOWN_TAGS, /*on=*/1); // tagged points must be visible
     vn_tagRectangle(press);
 }
 
 static void selectPolygons(VN_Event *press)
 {
-    vn_showPart(VN_SHOWN_POLYGONS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_POLYGONS, /*on=*/1);
     VN_rectSelectPolygonMode(press);
 }
 
@@ -322,7 +322,7 @@ static void doNothing(VN_Event *) {}
 
 static constexpr Mode modes[] = {
     {.mode = VN_KEYMODE_NIL, .showHelp = showModuleHelp},
-    {.mode = VN_KEYMODE_COLORBOX, .help = {""}, .click = {VN_KEYS_ALL, vn_paintPicked}},
+    {.mode = VN_KEYMODE_COLORBOX, .help = {""}, .click = {VN_KEYS_ALL, vn_colourPicked}},
     {.mode = VN_KEYMODE_SELECT,
      .showHelp = showSelectHelp,
      .enter = showSelecting,
@@ -412,15 +412,15 @@ static constexpr Mode modes[] = {
      .click = {VN_KEYS_EDIT, selectPolygons}},
     {.mode = VN_KEYMODE_SCALE,
      .showHelp = VN_modeBoxRefresh,
-     .enter = vn_lightTransformation,
+     .enter = vn_chooseTransformation,
      .click = {VN_KEYS_EDIT, vn_transformAlong}},
     {.mode = VN_KEYMODE_ROTATION,
      .showHelp = VN_modeBoxRefresh,
-     .enter = vn_lightTransformation,
+     .enter = vn_chooseTransformation,
      .click = {VN_KEYS_EDIT, vn_transformAlong}},
     {.mode = VN_KEYMODE_TRANSLATION,
      .showHelp = VN_modeBoxRefresh,
-     .enter = vn_lightTransformation,
+     .enter = vn_chooseTransformation,
      .click = {VN_KEYS_EDIT, vn_transformAlong}},
     {.mode = VN_KEYMODE_HORIZONTAL_ZOOM,
      .help = {"Zoom Camera", "Drag Camera", "Zoom In", "Zoom Out"},
@@ -502,7 +502,7 @@ void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated)
         row.enter(mode);
 }
 
-VN_TSupraMode vn_startsHeldMode(int pressed, const int keys[4])
+VN_TSupraMode vn_heldModeOfKeys(int pressed, const int keys[4])
 {
     int length = 0, quickLength = 0;
     const VN_TSupraMode mode = vn_findCurrentMode(pressed, keys, &length);
@@ -515,7 +515,7 @@ void vn_enterHeldMode()
 {
     int held[VN_KEYS_OF_SEQUENCE];
     vn_getKeySequence(held);
-    const VN_TSupraMode mode = vn_startsHeldMode(/*pressed=*/0, held);
+    const VN_TSupraMode mode = vn_heldModeOfKeys(/*pressed=*/0, held);
     if (mode == VN_KEYMODE_NIL)
         return;
     VN_supraMode = mode;

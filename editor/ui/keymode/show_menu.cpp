@@ -6,6 +6,6 @@
 
 void vn_toggleShown(VN_ShownPart part)
 {
-    vn_showPart(part, !vn_isShownByChoice(part));
+    vn_setPartShown(part, !vn_isShownByChoice(part));
     vn_countEdit();
 }

@@ -12,7 +12,7 @@ VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count)
     if (vn_supraDisabled)
         return VN_KEYMODE_ESCAPEMODE; // ends the loop of a command
 
-    const VN_SupraKey *modes = VN_getSupraKeyStruct();
+    const VN_HeldMode *modes = VN_getSupraKeyStruct();
     const _VN_supraKeysequence *best = nullptr;
     VN_TSupraMode bestMode = VN_KEYMODE_NIL;
     int bestLength = 0;

@@ -26,7 +26,7 @@ static VN_Group *transformGroup(VN_TSupraMode mode)
     return nullptr;
 }
 
-void vn_lightTransformation(VN_TSupraMode mode)
+void vn_chooseTransformation(VN_TSupraMode mode)
 {
     VN_groupSelect(VN_activeCanvas, transformGroup(mode), nullptr);
     VN_modeBoxRefresh();

@@ -406,7 +406,7 @@ static void handleEntry(Selection &selection, int device, int value)
         return;
     }
     if (isModifier(device)) {
-        selection.byLetter = vn_menuLettersShow();
+        selection.byLetter = vn_menuShowsLetters();
         return drawAnew(selection, vn_popupDraw);
     }
     if (device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE || device == BPAD3)
@@ -434,7 +434,7 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
     fillAndPlace(menu);
     menu->savedCurrent = menu->current;
     Selection selection = {menu, menu->current, event};
-    selection.byLetter = vn_menuLettersShow();
+    selection.byLetter = vn_menuShowsLetters();
     vn_popupOpen(menu);
 
     for (int device : {REDRAW, DRAWOVERLAY, WINFREEZE, WINTHAW, INPUTCHANGE})

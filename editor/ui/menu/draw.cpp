@@ -101,7 +101,7 @@ static void drawToggle(int x, int y, bool checked, int colour)
     color(colour);
 }
 
-bool vn_menuLettersShow()
+bool vn_menuShowsLetters()
 {
     return getbutton(LEFTALTKEY) || getbutton(RIGHTALTKEY) || getbutton(LEFTCTRLKEY) ||
            getbutton(RIGHTCTRLKEY);
@@ -111,7 +111,7 @@ static void drawTexts(const __VN_Menu *menu, const VN_MenuEntry &entry, int bott
 {
     const std::string text = vn_menuEntryText(&entry);
     const int x = menu->x1 + VN_margin, y = bottom + VN_descend + VN_dleading - 2;
-    if (entry.mnemonicType != VN_MNEMONIC_NONE && vn_menuLettersShow()) {
+    if (entry.mnemonicType != VN_MNEMONIC_NONE && vn_menuShowsLetters()) {
         const int left = x + strwidth(text.substr(0, size_t(std::max(entry.mnemonicPos, 0))).c_str()) - 1;
         move2i(left, y - 2);
         draw2i(left + strwidth(entry.mnemonic) - 1, y - 2);
@@ -168,7 +168,8 @@ static void drawShadow(__VN_Menu *menu, int colour)
     const int mask = getwritemask();
     writemask(VN_shadowMask);
     color(colour);
-    VN_sboxfi(menu->bridge.xmin, menu->bridge.ymin, menu->bridge.xmax, menu->bridge.ymax);
+    VN_sboxfi(menu->parentShadow.xmin, menu->parentShadow.ymin, menu->parentShadow.xmax,
+              menu->parentShadow.ymax);
     writemask(mask);
 }
 

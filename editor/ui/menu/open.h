@@ -31,7 +31,7 @@ void vn_popupReleaseCursor(int x, int y);
 
 // ---- Modes of all menus ----
 
-bool vn_menuLettersShow();     // true while Alt or Ctrl is held: letters are underlined and choose at once
+bool vn_menuShowsLetters();    // true while Alt or Ctrl is held: letters are underlined and choose at once
 void vn_setLearnMode(int on);  // 1: choosing an entry defines a quick key
 void vn_setSilentMode(int on); // 1: menus are handled without being visible
 int vn_silentMode();

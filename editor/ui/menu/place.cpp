@@ -56,10 +56,10 @@ static void placeSubmenus(const __VN_Menu *parent)
         menu->y1 = menu->y2 - menu->height;
         keepOnScreen(menu);
 
-        menu->bridge.xmin = menu->direction ? menu->x1 - 4 : parent->x1;
-        menu->bridge.xmax = menu->direction ? parent->x2 : menu->x2 + 4;
-        menu->bridge.ymin = menu->y1 < parent->y1 ? parent->y1 : menu->y1 - 3;
-        menu->bridge.ymax = menu->y2 - 3;
+        menu->parentShadow.xmin = menu->direction ? menu->x1 - 4 : parent->x1;
+        menu->parentShadow.xmax = menu->direction ? parent->x2 : menu->x2 + 4;
+        menu->parentShadow.ymin = menu->y1 < parent->y1 ? parent->y1 : menu->y1 - 3;
+        menu->parentShadow.ymax = menu->y2 - 3;
         placeSubmenus(menu);
     }
 }

@@ -75,7 +75,7 @@ static void chosenJointClick(VN_Event **event)
 
 static void showControls()
 {
-    vn_showPart(VN_SHOWN_CONTROLS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_CONTROLS, /*on=*/1);
 }
 
 template <VN_EnvBndMdlType Type>
@@ -241,8 +241,8 @@ static void drawChain(VN_Event **)
 {
     setMode(Mode);
     vn_actorNewChain = 1;
-    vn_showPart(VN_SHOWN_NULLS, /*on=*/1);
-    vn_showPart(VN_SHOWN_SKELETONS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_NULLS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_SKELETONS, /*on=*/1);
 }
 
 static void flattenEffectors(VN_Event **)
@@ -311,11 +311,11 @@ static constexpr VN_ModuleCommand commands[] = {
     {"link controls", CONTROL},
     {"relax controls", relaxLinks<CONTROLS>},
     {"show controls", showLinks},
-    {"add gravity", addForce<VN_GET_GRAVITY>},
-    {"add force", addForce<VN_GET_FORCE>},
-    {"add wind", addForce<VN_GET_WIND>},
-    {"add fan", addForce<VN_GET_FAN>},
-    {"add nail", addForce<VN_GET_NAIL>},
+    {"add gravity", addForce<VN_ADD_GRAVITY>},
+    {"add force", addForce<VN_ADD_FORCE>},
+    {"add wind", addForce<VN_ADD_WIND>},
+    {"add fan", addForce<VN_ADD_FAN>},
+    {"add nail", addForce<VN_ADD_NAIL>},
     {"add sphere obstacle", SPHERE_OBSTACLE},
     {"add plane obstacle", PLANE_OBSTACLE},
     {"add box obstacle", BOX_OBSTACLE},

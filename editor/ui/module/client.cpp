@@ -113,8 +113,8 @@ void vn_clientShowMode(const VN_ModuleClient &client)
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, bool refresh)
 {
     const VN_ModuleMode *former = findMode(client, *client.mode), *next = findMode(client, mode);
-    if (former && former != next && former->followed)
-        former->followed();
+    if (former && former != next && former->whenFollowed)
+        former->whenFollowed();
     if (next && next->click)
         VN_superModeOff(refresh);
     if (former && former != next && former->button)
@@ -129,17 +129,17 @@ void vn_clientSetMode(const VN_ModuleClient &client, int mode, bool refresh)
 // ---- Clicks in views ----
 
 // Scales, rotates or moves the selection if one of these groups is lit in the panel. Returns true if it did.
-static bool transformed(__VN_Grafport *view)
+static bool transformIfLit(__VN_Grafport *view)
 {
     const VN_Canvas *canvas = VN_activeCanvas;
     const int *axes = canvas->axes;
     if (!canvas->transformOn || !(axes[0] || axes[1] || axes[2]) ||
         view->camera->viewType == VN_VIEW_SPREADSHEET)
         return false;
-    VN_type = axes[0] && axes[1] && axes[2] ? VN_GROUPTYPE_ALL
-              : axes[0]                     ? VN_GROUPTYPE_X
-              : axes[1]                     ? VN_GROUPTYPE_Y
-                                            : VN_GROUPTYPE_Z;
+    VN_type = axes[0] && axes[1] && axes[2] ? VN_ALL_AXES
+              : axes[0]                     ? VN_ONLY_X
+              : axes[1]                     ? VN_ONLY_Y
+                                            : VN_ONLY_Z;
     VN_srtHandle(view, VN_glbManip.target, VN_type);
     return true;
 }
@@ -177,7 +177,7 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
         vn_clientShowMode(client);
     else
         VN_displayMessages(VN_supraMode);
-    if (VN_checkSupra(*event, VN_KEYS_ALL) || transformed(view))
+    if (VN_checkSupra(*event, VN_KEYS_ALL) || transformIfLit(view))
         return;
     if (view->camera->viewType == VN_VIEW_SCHEMATIC && (VN_schematicMode || VN_DoubleClickStatus()))
         return VN_schematicAction(view, VN_gLSelect(view));
@@ -200,7 +200,7 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
 
 // ---- Menus and buttons ----
 
-bool vn_anySelected()
+bool vn_requireSelection()
 {
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node))
@@ -235,7 +235,7 @@ static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
         vn_printMessage(VN_SEVERITY_WARNING, "Quick key %s not valid in %s",
                         VN_getQuickDescription(VN_getCurrentSwiftKey()), VN_activeCanvas->name);
     if (choice.subCode)
-        client.customEffect(choice.value, choice.code);
+        client.runCustomEffect(choice.value, choice.code);
     VN_controlOff(nullptr, /*refresh=*/1);
 }
 
@@ -276,8 +276,8 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
     if (VN_fastKey(*event))
         return;
     const VN_ModuleMode *mode = findMode(client, *client.mode);
-    if (mode && mode->escaped)
-        mode->escaped(*event);
+    if (mode && mode->whenEscaped)
+        mode->whenEscaped(*event);
     if (mode && mode->end)
         mode->end();
     const int windows = VN_getNbWindows();
@@ -320,7 +320,7 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         return group && group->count > 0 ? withoutDots(group->controls[0].label) : "";
     }
     const VN_ModuleMode *mode = findMode(client, *client.mode);
-    const bool usesEscape = mode && mode->escaped && event.code == VN_KEYMODE_ESCAPEMODE;
+    const bool usesEscape = mode && mode->whenEscaped && event.code == VN_KEYMODE_ESCAPEMODE;
     if (event.type == VN_EVENT_FASTKEY && !usesEscape)
         return VN_getSupraDescription(event.code);
     if (event.type == VN_EVENT_VIEW && VN_supraMode != VN_KEYMODE_NIL)
@@ -367,8 +367,8 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
     for (;;) {
         if (sharesCommands(client))
             vn_markCommand("show camera", vn_cameraIsShown());
-        if (client.markSelection)
-            client.markSelection();
+        if (client.updateMarks)
+            client.updateMarks();
         // With VN_gotcha, a command has read an event without using it, which is handled now.
         if (!VN_gotcha || !*event)
             *event = VN_getMainEvent(/*allowQuickKeys=*/1);
@@ -385,7 +385,7 @@ bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             if (*client.mode)
                 vn_clientSetMode(client, VN_NO_MODE, /*refresh=*/false);
             return true;
-        case VN_EVENT_CLEAN:
+        case VN_EVENT_EXIT:
             return false;
         case VN_EVENT_REENTER:
             enterModule(client);

@@ -27,13 +27,13 @@ void vn_call(VN_Event **event)
         Function(Arguments...);
 }
 
-bool vn_anySelected(); // shows a warning if nothing is selected
+bool vn_requireSelection(); // shows a warning if nothing is selected
 
 // For commands that need a selection
 template <auto Function, auto... Arguments>
 void vn_onSelected(VN_Event **event)
 {
-    if (vn_anySelected())
+    if (vn_requireSelection())
         vn_call<Function, Arguments...>(event);
 }
 
@@ -52,14 +52,14 @@ struct VN_ModuleCommand {
 
 struct VN_ModuleMode {
     int mode;
-    const char *text;                      // null: no text
-    const char *left, *middle, *right;     // what the mouse buttons do
-    VN_ClientFunc click;                   // null: clicks do nothing
-    void (*end)() = nullptr;               // called by the right button and Escape; null: the button calls `click`
-    void (*followed)() = nullptr;          // called when another mode begins
-    void (*escaped)(VN_Event *) = nullptr; // called before `end` if a key ends the mode
-    const char *leftWithShift = nullptr;   // help for the left button with Shift; null: the same as `left`
-    int button = 0;                        // panel group that is lit while the mode is on
+    const char *text;                  // null: no text
+    const char *left, *middle, *right; // what the mouse buttons do
+    VN_ClientFunc click;               // null: clicks do nothing
+    void (*end)() = nullptr;          // called by the right button and Escape; null: the button calls `click`
+    void (*whenFollowed)() = nullptr; // called when another mode begins
+    void (*whenEscaped)(VN_Event *) = nullptr; // called before `end` if a key ends the mode
+    const char *leftWithShift = nullptr; // help for the left button with Shift; null: the same as `left`
+    int button = 0;                      // panel group that is lit while the mode is on
 };
 
 inline void vn_noCleanup() {} // for modes that need no cleaning up
@@ -69,9 +69,9 @@ struct VN_ModuleClient {
     std::span<const VN_ModuleCommand> commands; // besides vn_sharedCommands
     std::span<const VN_ModuleMode> modes;
     int32_t *mode;
-    void (*customEffect)(int menuId, int entry);
-    void (*mark)() = nullptr;          // sets the check marks, whenever the module begins
-    void (*markSelection)() = nullptr; // updates check marks that depend on the selection, after each event
+    void (*runCustomEffect)(int menuId, int entry);
+    void (*mark)() = nullptr;        // sets the check marks, whenever the module begins
+    void (*updateMarks)() = nullptr; // updates check marks that depend on the selection, after each event
 };
 
 // True: another module follows; false: clean up, or no more events can come

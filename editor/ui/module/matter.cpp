@@ -129,7 +129,7 @@ static void mergeMaterials(VN_Event **)
 template <VN_ShownPart Part, int Mode>
 static void showAndSetMode(VN_Event **)
 {
-    vn_showPart(Part, /*on=*/1);
+    vn_setPartShown(Part, /*on=*/1);
     vn_clientSetMode(vn_matterModule, Mode);
 }
 
@@ -137,7 +137,7 @@ static void showAndSetMode(VN_Event **)
 template <auto Function, auto... Arguments>
 static void showPolygonsAndCall(VN_Event **event)
 {
-    vn_showPart(VN_SHOWN_POLYGONS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_POLYGONS, /*on=*/1);
     vn_call<Function, Arguments...>(event);
 }
 

@@ -163,8 +163,8 @@ static void showDrawing()
         linesShown = VN_shwLin;
     }
     showsMore = true;
-    vn_showPart(VN_SHOWN_POINTS, /*on=*/1);
-    vn_showPart(VN_SHOWN_LINES, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_POINTS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_LINES, /*on=*/1);
 }
 
 static void drawingEnds()
@@ -172,8 +172,8 @@ static void drawingEnds()
     if (!showsMore)
         return;
     showsMore = false;
-    vn_showPart(VN_SHOWN_POINTS, pointsShown);
-    vn_showPart(VN_SHOWN_LINES, linesShown);
+    vn_setPartShown(VN_SHOWN_POINTS, pointsShown);
+    vn_setPartShown(VN_SHOWN_LINES, linesShown);
 }
 
 static bool mayDraw(const VN_Event *event, const char *work)
@@ -216,13 +216,13 @@ static void continueMeshClick(VN_Event **event)
 template <VN_ShownPart Part, auto Function>
 static void showAndCall(VN_Event **event)
 {
-    vn_showPart(Part, /*on=*/1);
+    vn_setPartShown(Part, /*on=*/1);
     vn_call<Function>(event);
 }
 
 static void addPolygonClick(VN_Event **event)
 {
-    vn_showPart(VN_SHOWN_POINTS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_POINTS, /*on=*/1);
     const bool goesOnDrawing = VN_insertMeshPolygon(*event);
     if (goesOnDrawing)
         setMode(CONTINUE_MESH);
@@ -306,7 +306,7 @@ static constexpr VN_ModuleMode modes[] = {
 
 static void showTags()
 {
-    vn_showPart(VN_SHOWN_TAGS, /*on=*/1);
+    vn_setPartShown(VN_SHOWN_TAGS, /*on=*/1);
 }
 
 template <int Type>
@@ -457,8 +457,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"cluster info", clusterInfo},
     {"tag points", tagPoints<VN_TAGTYPE_POINT>},
     // A row of points along U has one V.
-    {"tag points of one V", tagPoints<VN_TAGTYPE_U>},
-    {"tag points of one U", tagPoints<VN_TAGTYPE_V>},
+    {"tag points of one V", tagPoints<VN_TAGTYPE_ALONG_U>},
+    {"tag points of one U", tagPoints<VN_TAGTYPE_ALONG_V>},
 
     // Operations on the selection
     {"round", vn_call<vn_roundSelection>, evaluate},

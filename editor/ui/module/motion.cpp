@@ -205,7 +205,7 @@ static void associate(VN_Event **)
 template <int Mode>
 static void pickForOne(VN_Event **)
 {
-    if (!vn_severalSelected())
+    if (!vn_refusesSeveral())
         setMode(Mode);
 }
 

@@ -159,9 +159,8 @@ void VN_ptsSelect(VN_Event *event, VN_SelectOper oper)
     constexpr struct {
         int button;
         VN_SelectMode mode;
-    } picks[] = {{gl::LEFTMOUSE, VN_SELECT_NODE},
-                 {gl::MIDDLEMOUSE, VN_SELECT_BRANCH},
-                 {gl::RIGHTMOUSE, VN_SELECT_TREE}};
+    } picks[] = {
+        {gl::LEFTMOUSE, VN_ONLY_NODE}, {gl::MIDDLEMOUSE, VN_WHOLE_BRANCH}, {gl::RIGHTMOUSE, VN_WHOLE_TREE}};
     for (int i = 0; i < 3; ++i)
         if (event->code == picks[i].button) {
             VN_type = i + 1;
@@ -212,8 +211,8 @@ static constexpr VN_ModuleMode modes[] = {
      .end = vn_noCleanup,
      .button = VN_GROUP_PARENT},
     {VN_SHARED_DISTANCE, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
-     "Pick Position", "End Mode", distanceClick, clearDistance, /*followed=*/nullptr, /*escaped=*/nullptr,
-     "Pick Centre"},
+     "Pick Position", "End Mode", distanceClick, clearDistance, /*whenFollowed=*/nullptr,
+     /*whenEscaped=*/nullptr, "Pick Centre"},
     {VN_SHARED_ORBIT, "Orbit Camera", "All", "Longitude", "Latitude", vn_call<VN_tumbling>},
     {VN_SHARED_TRACK, "Track Camera", "All", "Vertical", "Horizontal", vn_call<VN_tracking>},
     {VN_SHARED_DOLLY, "Dolly Camera", "Slow", "Medium", "Fast", vn_call<VN_dolly>},

@@ -80,7 +80,7 @@ void VN_serverDraw(VN_Canvas *canvas)
 {
     if (!hasMainWindow())
         return;
-    const OnMainWindow window;
+    const OnWholeScreen window;
     const VN_Irect zone = canvas->titleZone;
     if (canvas->number >= 0 && canvas->number < VN_MODULE_COUNT) {
         const int16_t *colour = VN_appcol[canvas->number];
@@ -164,7 +164,7 @@ void VN_serverClean()
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         if (i != VN_active && VN_network[i].started) {
             VN_Event *event = nullptr;
-            vn_pushQE(VN_EVENT_CLEAN);
+            vn_pushQE(VN_EVENT_EXIT);
             VN_moduleRun(i, &event);
         }
 }

@@ -23,7 +23,7 @@ static int32_t toolsMode;
 // The lines were drawn over the views, which are therefore drawn again.
 static void refresh()
 {
-    vn_refreshAll();
+    vn_refreshContents();
 }
 
 // Starts the terminal in the background.

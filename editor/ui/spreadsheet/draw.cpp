@@ -157,7 +157,7 @@ void vn_Sheet::draw(bool front)
     followSelection();
     const VN_Irect table = area(), &viewport = view->viewport;
     {
-        const OnMainWindow window(front ? OnMainWindow::BOTH : OnMainWindow::BACK);
+        const OnWholeScreen window(front ? OnWholeScreen::BOTH : OnWholeScreen::BACK);
         gl::font(VN_appf);
         gl::writemask(VN_wholeSystemWM); // the former content of the view may be in any plane
         gl::color(VN_windowViewport);

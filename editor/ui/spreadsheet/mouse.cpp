@@ -157,7 +157,7 @@ void vn_Sheet::edit(vn_CellPosition position, bool onlyChecks)
         select(position, /*on=*/true);
         draw(/*front=*/true);
     }
-    if (editsItself(position))
+    if (handleEdit(position))
         return;
     if (kind == vn_CellKind::CHECK)
         setChecks(onlyChecks ? -1 : pressed.number == 0);
@@ -165,6 +165,7 @@ void vn_Sheet::edit(vn_CellPosition position, bool onlyChecks)
         typeValue(position);
 }
 
+// state: 1 or 0; -1 toggles each cell
 void vn_Sheet::setChecks(int state)
 {
     std::vector<vn_CellEdit> edits;
@@ -263,8 +264,7 @@ void vn_Sheet::typeValue(vn_CellPosition position)
     VN_setTexed(dialog, TEXT, shown.c_str());
     constexpr int MARGIN = 15;
     const VN_Irect box = boxOf(position);
-    const bool accepted =
-        vn_replaceInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
+    const bool accepted = vn_typeInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;
     // The same value may be typed for the other selected cells.

@@ -69,7 +69,8 @@ static void browse(__VN_Dialog *dialog)
 static bool convertPicture(std::string *name, bool isSequence)
 {
     std::error_code none;
-    const std::string path = std::filesystem::absolute(*name, none), own = vn_ownPicture(path, isSequence);
+    const std::string path = std::filesystem::absolute(*name, none),
+                      own = vn_pictureInOwnFormat(path, isSequence);
     if (!own.empty() && own != path)
         *name = vn_picturePath(own);
     return !own.empty();
@@ -111,7 +112,7 @@ static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
     if (choiceOf(typed) == choiceOf(settings) && name == (settings.dovName ? settings.dovName : ""))
         return false;
 
-    vn_dropDrawOver(view); // the new settings need other pictures
+    vn_dropDrawOverSlots(view); // the new settings need other pictures
     choiceOf(settings) = choiceOf(typed);
     free(settings.dovName);
     settings.dovName = name.empty() ? nullptr : strdup(name.c_str());

@@ -64,7 +64,7 @@ void vn_releaseDrawOver(__VN_Grafport *view)
     view->rotoSettings.dovShown = -1;
 }
 
-void vn_dropDrawOver(__VN_Grafport *view)
+void vn_dropDrawOverSlots(__VN_Grafport *view)
 {
     vn_releaseDrawOver(view);
     for (VN_PictureBuf *buffer : {&view->rotoSettings.dovFull, &view->rotoSettings.dovReduced}) {

@@ -25,14 +25,14 @@
 #include "editor/view/settings.h"
 #include "platform/gl/gl.h"
 
-void vn_clickDone(VN_Event *event)
+void vn_leaveNoEvent(VN_Event *event)
 {
     event->type = VN_EVENT_NONE;
     event->code = -1;
     event->x = event->y = 0;
 }
 
-void vn_clickChanged(VN_Event *event, VN_EventType type, __VN_Grafport *view)
+void vn_leaveEvent(VN_Event *event, VN_EventType type, __VN_Grafport *view)
 {
     event->type = type;
     event->value = view->position;
@@ -49,9 +49,9 @@ static void flash(const VN_ViewClick *click)
 static void finishClick(VN_ViewClick *click, bool changed)
 {
     if (changed)
-        vn_clickChanged(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
+        vn_leaveEvent(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
     else
-        vn_clickDone(click->event);
+        vn_leaveNoEvent(click->event);
 }
 
 // Puts the press back into the event queue, for code that follows the pointer from its beginning.
@@ -66,10 +66,10 @@ static void pressAgain(const VN_ViewClick *click)
 void vn_clickScene(VN_ViewClick *click)
 {
     if (!click->view->visible)
-        return vn_clickDone(click->event);
+        return vn_leaveNoEvent(click->event);
 
     const int button = click->event->code;
-    vn_clickChanged(click->event, VN_EVENT_VIEW, click->view);
+    vn_leaveEvent(click->event, VN_EVENT_VIEW, click->view);
     click->event->code = button;
     click->event->x = click->x;
     click->event->y = click->y;
@@ -79,7 +79,7 @@ void vn_clickCameraControl(VN_ViewClick *click)
 {
     pressAgain(click);
     VN_ctrlButHandler(click->view, click->x, click->y);
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickSelect(VN_ViewClick *click)
@@ -111,7 +111,7 @@ void vn_clickLayout(VN_ViewClick *click)
         VN_dialogSchematicLayout(click->view, vn_currentDict());
     else
         vn_dialogLayout(click->view);
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickOneToOne(VN_ViewClick *click)
@@ -122,9 +122,9 @@ void vn_clickOneToOne(VN_ViewClick *click)
     flash(click);
     const int button = click->event->code;
     if (button != gl::MIDDLEMOUSE && button != gl::LEFTMOUSE)
-        return vn_clickDone(click->event);
+        return vn_leaveNoEvent(click->event);
     VN_dovViewReset(click->view);
-    vn_clickChanged(click->event, VN_EVENT_REDRAW_VIEW, click->view);
+    vn_leaveEvent(click->event, VN_EVENT_REDRAW_VIEW, click->view);
 }
 
 void vn_clickClip(VN_ViewClick *click)
@@ -135,7 +135,7 @@ void vn_clickClip(VN_ViewClick *click)
         camera->nearPlane = usual.nearPlane;
         camera->farPlane = usual.farPlane;
     }
-    vn_clickChanged(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
+    vn_leaveEvent(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
 }
 
 void vn_clickDisplaySetup(VN_ViewClick *click)
@@ -154,7 +154,7 @@ void vn_clickAxis(VN_ViewClick *click)
 {
     flash(click);
     VN_orthoCamSetInterest(click->view, click->part);
-    vn_clickChanged(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
+    vn_leaveEvent(click->event, VN_EVENT_REDRAW_WINDOW, click->view);
 }
 
 // ---- F-curve editor ----
@@ -162,7 +162,7 @@ void vn_clickAxis(VN_ViewClick *click)
 void vn_clickCurveList(VN_ViewClick *click)
 {
     vn_fcvTxtLstHandler(click->view, click->x, click->y);
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 // Each module has its own modes for editing keys.
@@ -198,21 +198,21 @@ void vn_clickKeyMode(VN_ViewClick *click)
     for (const auto &mode : modes)
         if (mode.part == click->part && VN_active >= VN_MODULE_MODEL && VN_active <= VN_MODULE_TOOLS)
             mode.begin[VN_active]();
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickSnapshot(VN_ViewClick *click)
 {
     flash(click);
     VN_snapshotSelectedFcvs();
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickSwap(VN_ViewClick *click)
 {
     flash(click);
     VN_swapSelectedFcvsToAux();
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickInterpolation(VN_ViewClick *click)
@@ -223,7 +223,7 @@ void vn_clickInterpolation(VN_ViewClick *click)
     for (int i = 0; i < 5; ++i)
         if (byNumber[i] == click->part)
             VN_setSelectedFcurveInterp(i);
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 // ---- Schematic ----
@@ -232,7 +232,7 @@ void vn_clickSort(VN_ViewClick *click)
 {
     flash(click);
     VN_schematicSort(click->view, vn_currentDict(), click->part == VN_PART_CLEAN);
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickSchematicModes(VN_ViewClick *click)
@@ -253,14 +253,14 @@ void vn_clickOpenClose(VN_ViewClick *click)
     } else {
         VN_displayMessages(VN_supraMode);
     }
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 void vn_clickDefaultColours(VN_ViewClick *click)
 {
     flash(click);
     VN_schemSetDefaultColors();
-    vn_clickDone(click->event);
+    vn_leaveNoEvent(click->event);
 }
 
 // ---- Dope sheet ----
@@ -281,7 +281,7 @@ void vn_clickDopeSheet(VN_ViewClick *click)
     for (const auto &each : operations)
         if (each.part == click->part)
             VN_dopeItemOper(each.operation);
-    vn_clickChanged(click->event, VN_EVENT_REDRAW_LAYOUT, click->view);
+    vn_leaveEvent(click->event, VN_EVENT_REDRAW_LAYOUT, click->view);
 }
 
 // ---- Spreadsheet ----

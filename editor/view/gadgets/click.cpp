@@ -150,7 +150,7 @@ void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_G
 
     const VN_Gadget *gadget = vn_gadget(part);
     if (!gadget || !(view->active || part == VN_PART_ZOOM || part == VN_PART_TITLE))
-        return vn_clickDone(event);
+        return vn_leaveNoEvent(event);
 
     VN_ViewClick click = {event, x, y, view, part};
     if (part == VN_PART_GRAFPORT) // passed on to the module, which makes its own undo step
@@ -166,7 +166,7 @@ void VN_viewGrafportSelect(VN_Canvas *, VN_Event *event, int x, int y)
         event->type = VN_EVENT_NONE;
         return;
     }
-    vn_clickChanged(event, VN_EVENT_VIEW, view);
+    vn_leaveEvent(event, VN_EVENT_VIEW, view);
     event->x = x;
     event->y = y;
 }
@@ -306,7 +306,7 @@ static void toggleActive(__VN_Grafport *view, VN_Event *event)
         view->active = 0;
     }
     vn_windowCameraMenuSet(view, VN_ENTRY_INACTIVE);
-    vn_clickChanged(event, VN_EVENT_REDRAW_WINDOW, view);
+    vn_leaveEvent(event, VN_EVENT_REDRAW_WINDOW, view);
 }
 
 static void chooseKind(__VN_Grafport *view, int slot, VN_Event *event)
@@ -318,7 +318,7 @@ static void chooseKind(__VN_Grafport *view, int slot, VN_Event *event)
     vn_windowPrepareKind(view, slot);
     vn_windowCameraMenuSet(view, slot);
 
-    vn_clickChanged(event, VN_EVENT_REDRAW_WINDOW, view);
+    vn_leaveEvent(event, VN_EVENT_REDRAW_WINDOW, view);
     if (!zoomed && view->sizeMode != size)
         event->type = VN_EVENT_REDRAW_LAYOUT;
 }
@@ -345,7 +345,7 @@ void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event)
         VN_setMenuFlag(view->cameraMenu, shown, /*check=*/1);
         event->type = VN_EVENT_REDRAW_GADGETS;
     } else if (chosen < 0 || chosen > VN_ENTRY_INACTIVE || (chosen == shown && view->active)) {
-        vn_clickDone(event);
+        vn_leaveNoEvent(event);
     } else {
         chooseKind(view, chosen, event);
     }
@@ -363,7 +363,7 @@ void vn_windowZoomClick(__VN_Grafport *view, VN_Event *event)
     } else if (button == gl::LEFTMOUSE) {
         vn_windowZoomToggle(view);
         VN_windowGadjet(view, VN_PART_NONE, /*frontBuffer=*/1);
-        vn_clickChanged(event, VN_EVENT_REFRESH_VIEW_ON, view);
+        vn_leaveEvent(event, VN_EVENT_REFRESH_VIEW_ON, view);
     } else if (button == gl::MIDDLEMOUSE || button == gl::RIGHTMOUSE) {
         const VN_Grafsize wanted = button == gl::MIDDLEMOUSE ? VN_SIZE_TALL : VN_SIZE_WIDE;
         VN_windowSizeSet(view, view->sizeMode == VN_SIZE_NORMAL ? wanted : VN_SIZE_NORMAL);

@@ -64,7 +64,7 @@ static float namedFloat(FILE *file)
 }
 
 template <class Numbers>
-static void namedFloats(FILE *file, Numbers *three)
+static void readThreeFloats(FILE *file, Numbers *three)
 {
     skipWord(file);
     for (int i = 0; i < 3; ++i)
@@ -156,8 +156,8 @@ static void readCamera(FILE *file, std::string *name, VN_Camera *camera)
     camera->aspect = namedFloat(file);
     camera->nearPlane = namedFloat(file);
     camera->farPlane = namedFloat(file);
-    namedFloats(file, &camera->position.x);
-    namedFloats(file, &camera->interest.x);
+    readThreeFloats(file, &camera->position.x);
+    readThreeFloats(file, &camera->interest.x);
     camera->rotation.x = namedFloat(file);
     camera->rotation.y = namedFloat(file);
     camera->rotation.z = namedFloat(file);
@@ -173,8 +173,8 @@ static void readGrid(FILE *file, VN_GridDef *grid)
     grid->showField = namedNumber(file);
     for (int32_t &snap : grid->snap)
         snap = namedNumber(file);
-    namedFloats(file, grid->snapStep);
-    namedFloats(file, grid->spacing);
+    readThreeFloats(file, grid->snapStep);
+    readThreeFloats(file, grid->spacing);
     grid->magnet = namedNumber(file);
     grid->magnetType = namedNumber(file);
     skipLine(file);

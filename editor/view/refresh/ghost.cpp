@@ -29,7 +29,7 @@ namespace
 // Lets the scene be evaluated at other frames, to which the user hasn't gone, until the end of the block
 struct OtherFrames {
     const vn_PassingTime passing{float(VN_frameCurrent) / VN_frameRate};
-    const vn_PresentFrame present;
+    const vn_BackToPresentFrame present;
 };
 
 // Frames that weren't shown before are evaluated and recorded first.

@@ -288,7 +288,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
         return {/*isMeasured=*/true, /*isKnown=*/true, isFree(*node), {}};
     const float distance = pixelsApart(view, *node, selected);
     const vn_KeepPlanes kept;
-    const gl::Extent extent;
+    const gl::MeasuredDrawing extent;
     const int before = node->selected;
     node->selected = VN_SelectState(selected);
     vn_drawGrafnode(view, node, node, /*withOverlay=*/1);
@@ -334,7 +334,7 @@ static std::optional<ChangedNode> changedNode(__VN_Grafport *view, const Picture
         return {};
 
     NodeArea before = was ? picture.areas[size_t(change.before)] : nowhere;
-    if (!before.isMeasured && isSelection && (!was->selected || was->tags == vn_shownTags(*is->node)))
+    if (!before.isMeasured && isSelection && (!was->selected || was->tags == vn_hashOfTags(*is->node)))
         before = measure(view, is->node, was->selected);
     const NodeArea now = is ? measure(view, is->node, is->selected) : nowhere;
     const bool isAlone = isSelection || (before.isFree && now.isFree);
@@ -443,7 +443,7 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
                     if (const int corner = mesh->polygons[polygon].nodes[k].vertex; corner >= 0)
                         add(mesh->vertices[corner].position);
     }
-    const gl::Extent extent;
+    const gl::MeasuredDrawing extent;
     vn_drawInPlace(model, [&](__VN_Model *) { gl::drawsquares(std::move(points), WIDEST); });
     if (!extent.isKnown)
         return {};

@@ -158,7 +158,7 @@ static uint64_t sumOf(const vn_Numbers &numbers)
     return sum.value;
 }
 
-uint64_t vn_shownTags(const __VN_GrafNode &node)
+uint64_t vn_hashOfTags(const __VN_GrafNode &node)
 {
     const __VN_Model *model = vn_modelOf(&node);
     if (!model || !model->definition || !(VN_shwTag || VN_shwPnt))
@@ -322,7 +322,7 @@ static vn_ShownNode shownNode(__VN_GrafNode *node, bool withLooks)
     Hash looks;
     addNode(looks, *node, withLooks, SAME_FOR_ALL_MESHES);
     VN_Mesh *mesh = meshOf(*node);
-    return {node, node->selected, looks.value, node->selected && !mesh ? vn_shownTags(*node) : 0,
+    return {node, node->selected, looks.value, node->selected && !mesh ? vn_hashOfTags(*node) : 0,
             mesh ? vn_meshState(mesh) : 0};
 }
 
@@ -379,7 +379,7 @@ static void addSchematic(Hash &sum)
     if (!dict)
         return;
     vn_schematicUpdate();
-    sum.add(dict->changes, VN_glbSchem.organisation, VN_glbSchem.dispFlags, VN_glbSchem.relDisplay,
+    sum.add(dict->changes, VN_glbSchem.growsRight, VN_glbSchem.dispFlags, VN_glbSchem.relDisplay,
             VN_glbSchem.parallelLinks, VN_glbSchem.prefixOption);
     for (const VN_ElemList &chapter : std::span(dict->chapters, size_t(dict->nbChapters)))
         for (const __VN_Elem *elem : std::span(chapter.elems, size_t(chapter.nbElems))) {

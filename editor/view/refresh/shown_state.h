@@ -42,5 +42,6 @@ struct vn_ShownState {
     bool operator==(const vn_ShownState &) const = default;
 };
 
-vn_ShownState vn_shownState();                   // for all active views
-uint64_t vn_shownTags(const __VN_GrafNode &node); // the tags that the node has if it is selected
+vn_ShownState vn_shownState(); // for all active views
+// Of the tags that a selected node shows; 0: tags are hidden
+uint64_t vn_hashOfTags(const __VN_GrafNode &node);

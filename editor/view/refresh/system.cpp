@@ -310,7 +310,7 @@ static bool haveSameSelection(const vn_ShownState &one, const vn_ShownState &oth
 static void draw(std::vector<DueView> views)
 {
     const Drawing drawing;
-    const vn_KeepMeshMarks marksStay;
+    const vn_MeshMarksStay marksStay;
     const InMainWindow current;
     for (const DueView &each : views) // first, so that all views show the same state
         if (isKind(each.view, VN_VIEW_DOPESHEET))
@@ -383,7 +383,7 @@ bool vn_refreshNow()
     due.clear();
     if (views.empty())
         return false;
-    const vn_WorkPart reading; // for reading pictures
+    const vn_TemporaryWorkText reading; // for reading pictures
     draw(std::move(views));
     if (!due.empty()) // marked during the drawing
         drawLater();
@@ -452,7 +452,7 @@ void vn_refreshChanged()
 static constexpr int ALL = VN_REFRESH_CLEAR | VN_REFRESH_ALL;
 static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
 
-void vn_refreshAll()
+void vn_refreshContents()
 {
     VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr, ALL | VN_REFRESH_GHOSTED);
 }

@@ -190,7 +190,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
         draw.dashes = dashesOf(*window);
         draw.reaches = reaches;
         if (!thread().picking.buffer &&
-            pickLines(draw, cells, *window->waiting, window->lineWidth + 2, isPlain, &lines)) {
+            findNearLines(draw, cells, *window->waiting, window->lineWidth + 2, isPlain, &lines)) {
             if (lines.course.empty())
                 return;
             points = pointsOf(lines.points);
@@ -246,8 +246,9 @@ static void drawSquares(const Points &points, std::vector<std::array<float, 3>> 
     PointDraw draw = drawOf(*window, points, target(*window, TEXT));
     draw.size = size;
     draw.ownPoints = std::move(own); // moving the vector doesn't move its data
-    if (points.count >= WORTH_SHARING && (draw.to.plain() || draw.to.simple()) && !draw.to.box.empty()) {
-        draw.ownPoints = pickSquares(draw);
+    if (points.count >= WORTH_SHARING && (draw.to.plain() || draw.to.testsOnlyDepth()) &&
+        !draw.to.box.empty()) {
+        draw.ownPoints = nearestSquares(draw);
         draw.points = pointsOf(draw.ownPoints);
     }
     queueDraw(*window, std::move(draw));

@@ -57,7 +57,7 @@ static Coverage &knownCoverage(const PointDraw &draw, PendingDraws &waiting)
 bool isWorthCoverage(const PointDraw &draw, PendingDraws &waiting)
 {
     constexpr int OFTEN = 4;
-    return draw.state && ++knownCoverage(draw, waiting).nbParts >= OFTEN;
+    return draw.state && ++knownCoverage(draw, waiting).nbPartialDraws >= OFTEN;
 }
 
 static const Coverage &coverageOf(const PointDraw &draw, PendingDraws &waiting)

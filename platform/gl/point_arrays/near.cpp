@@ -65,7 +65,7 @@ class LinePicker
         for (size_t i = from; i < end; i++) {
             const End now = endOf(draw.course[i]);
             const bool isTaken = before.number >= 0 && now.number >= 0 && !(now.sides & before.sides) &&
-                                 !isCovered(before, now);
+                                 !wasCovered(before, now);
             if (isTaken && !isJoined) {
                 if (!lines->course.empty())
                     lines->course.push_back(-1);
@@ -101,9 +101,9 @@ class LinePicker
         return end;
     }
 
-    // Whether a line of one or two pixels can be left out because other lines cover its pixels. Most edges of a fine
-    // mesh are that short.
-    bool isCovered(const End &from, const End &end)
+    // Whether a line of one or two pixels can be left out because other lines cover its pixels. These count as covered
+    // from now on. Most edges of a fine mesh are that short.
+    bool wasCovered(const End &from, const End &end)
     {
         if (!from.isPlaced || !end.isPlaced || lengthOf(from.spot, end.spot) > 1)
             return false;
@@ -124,8 +124,8 @@ class LinePicker
 };
 } // namespace
 
-bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
-               bool isPlain, Lines *lines)
+bool findNearLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
+                   bool isPlain, Lines *lines)
 {
     if (draw.reaches.empty() || draw.dashes != SOLID_LINE)
         return false;
@@ -170,7 +170,7 @@ bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws
     return true;
 }
 
-std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
+std::vector<std::array<float, 3>> nearestSquares(const PointDraw &draw)
 {
     const Box &box = draw.to.box;
     const int size = draw.size;

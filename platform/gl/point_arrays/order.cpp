@@ -242,7 +242,7 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
                     });
                 });
     window.waiting->placed.clear();
-    changeRows(window, 0, window.height - 1);
+    noteChangedRows(window, 0, window.height - 1);
 }
 
 void drawPointArrays(Window &window)
@@ -269,7 +269,7 @@ void drawPointArrays(Window &window)
             drawInOrder(layer.draws, work, waiting.placed, window.height, drawPart);
     }
     waiting.placed.clear();
-    changeRows(window, 0, window.height - 1);
+    noteChangedRows(window, 0, window.height - 1);
 }
 
 } // namespace gl

@@ -60,10 +60,10 @@ struct Lines {
 // Returns false if the whole array should be drawn: much of it is near the box, or its coverage is known or will be
 // soon. cells: as for drawlines. spare: a margin round the box, in pixels. isPlain: the lines give the same pixels in
 // any order.
-bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
-               bool isPlain, Lines *lines);
+bool findNearLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
+                   bool isPlain, Lines *lines);
 // Keeps only the nearest of several squares on the same pixel. This is valid if only colour and depth are drawn.
-std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw);
+std::vector<std::array<float, 3>> nearestSquares(const PointDraw &draw);
 
 // ---- Positions of points: place.cpp ----
 

@@ -100,7 +100,7 @@ class DopeSheet : public ItemScene
         VN_dopeSheetFrame(&view, /*force=*/1);
     }
     // Makes a selected model with keys at these frames. The value of each key is its frame.
-    __VN_Model *moving(const char *name, const std::vector<int> &at, int type = VN_FCV_MODEL_TRANSLATION_X)
+    __VN_Model *addMoving(const char *name, const std::vector<int> &at, int type = VN_FCV_MODEL_TRANSLATION_X)
     {
         __VN_Model *model = shown(name);
         std::vector<std::pair<float, float>> keys;
@@ -171,9 +171,9 @@ using Frames = std::vector<int>;
 
 TEST_F(DopeSheet, ListsTheSelectionAndOpensWhatIsClicked)
 {
-    __VN_Model *arm = moving("arm", {1});
+    __VN_Model *arm = addMoving("arm", {1});
     animate(arm, VN_FCV_MODEL_ROTATION_X, {{0, 1}});
-    moving("leg", {1});
+    addMoving("leg", {1});
     update();
     EXPECT_EQ(rows(), "leg1, arm1");
 
@@ -225,7 +225,7 @@ TEST_F(DopeSheet, NamesASpotAndItsInterestTogether)
 
 TEST_F(DopeSheet, KnowsWhoseNumberStandsAboveAKey)
 {
-    moving("ball", {10, 40});
+    addMoving("ball", {10, 40});
     curve->keys[1].spare = 3;
     update();
     const vn_DopeArea area(&view);
@@ -238,7 +238,7 @@ TEST_F(DopeSheet, KnowsWhoseNumberStandsAboveAKey)
 TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
 {
     const Frames keys = {5, 10, 15, 20, 30};
-    moving("ball", keys);
+    addMoving("ball", keys);
     update();
     drag(10, 20); // the zone
     ASSERT_EQ((std::array{VN_dopeSh.zoneShown, VN_dopeSh.startFrame, VN_dopeSh.endFrame}),
@@ -273,9 +273,9 @@ TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
 
 TEST_F(DopeSheet, MovesTheKeysOfANamedSelectionTogether)
 {
-    moving("ball", {5, 10});
+    addMoving("ball", {5, 10});
     const fcurve *balls = curve;
-    moving("box", {7, 12});
+    addMoving("box", {7, 12});
     VN_graflistSetMultiSelection(list, 1);
     __VN_GrafNode *both = vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION);
     vn_nselectionSetContent(both, {true, false, false}, /*isNew=*/1);
@@ -290,14 +290,14 @@ TEST_F(DopeSheet, MovesTheKeysOfANamedSelectionTogether)
 
 TEST_F(DopeSheet, CopiesKeysToOtherObjects)
 {
-    moving("ball", {5, 10, 15, 20, 30});
+    addMoving("ball", {5, 10, 15, 20, 30});
     const fcurve *balls = curve;
     update();
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_CUT);
     EXPECT_EQ(frames(balls), (Frames{5, 10, 20})) << "later ones moved up";
 
-    __VN_Model *box = moving("box", {0, 40});
+    __VN_Model *box = addMoving("box", {0, 40});
     selectOnly(nodeOf(box));
     update();
     EXPECT_FALSE(VN_dopeSh.zoneShown) << "its row has gone";
@@ -325,7 +325,7 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
 // Parts without keys must not get those of the object that they hang on.
 TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
 {
-    __VN_Model *hips = moving("hips", {0, 10}), *other = moving("other", {0, 10});
+    __VN_Model *hips = addMoving("hips", {0, 10}), *other = addMoving("other", {0, 10});
     for (__VN_Model *father : {hips, other})
         shown("arm", father);
     const auto oper = [&](__VN_Model *model, VN_SelectState selection, int frame, VN_DopeOper operation) {
@@ -348,7 +348,7 @@ TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
             EXPECT_FALSE(curveOf(target->son));
         }
 
-    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("hand", {10})), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(addMoving("hand", {10})), VN_KEEP_SELECTION);
     const Frames before = frames(curveOf(other));
     oper(hips, VN_SELECTED_HEAD, 10, VN_DOPE_COPY);
     oper(other, VN_SELECTED_HEAD, ++frame, VN_DOPE_PASTE);
@@ -358,7 +358,7 @@ TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
 TEST_F(DopeSheet, ARowOfABranchTakesTheKeysThatOnlyItsPartsHave)
 {
     __VN_Model *hips = shown("hips");
-    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("arm", {10})), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(addMoving("arm", {10})), VN_KEEP_SELECTION);
     selectOnly(nullptr);
     nodeOf(hips)->selected = VN_SELECTED_HEAD;
     vn_elementOf(hips)->dopeState = VN_DOPE_ITEM_OPEN;
@@ -374,7 +374,7 @@ TEST_F(DopeSheet, ARowOfABranchTakesTheKeysThatOnlyItsPartsHave)
 
 TEST_F(DopeSheet, KeysBetweenFramesBelongToTheFrameThatShowsThem)
 {
-    moving("ball", {0, 13, 20});
+    addMoving("ball", {0, 13, 20});
     vn_fcurveScale(curve, 1.5f);
     const Frames keys = {0, 20, 30};
     ASSERT_EQ(frames(curve), keys) << "the second one is at 19.5";
@@ -395,7 +395,7 @@ TEST_F(DopeSheet, KeysBetweenFramesBelongToTheFrameThatShowsThem)
 
 TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
 {
-    moving("ball", {10, 14});
+    addMoving("ball", {10, 14});
     for (VN_Fcvkey *key : {&curve->keys[0], &curve->keys[1]}) {
         key->interp = VN_INTERP_SPLINE;
         key->slopeFlags = VN_SLOPE_SET_BY_USER;
@@ -414,7 +414,7 @@ TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
 
 TEST_F(DopeSheet, CopiesKeepTheirTimingAtAnotherFrameRate)
 {
-    moving("ball", {10, 14});
+    addMoving("ball", {10, 14});
     update();
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_COPY);
@@ -427,7 +427,7 @@ TEST_F(DopeSheet, CopiesKeepTheirTimingAtAnotherFrameRate)
 
 TEST_F(DopeSheet, CopiesStayInsideOfAShorterZone)
 {
-    moving("ball", {10, 19, 33});
+    addMoving("ball", {10, 19, 33});
     update();
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_COPY);
@@ -441,7 +441,7 @@ TEST_F(DopeSheet, CopiesStayInsideOfAShorterZone)
 TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
 {
     const auto follower = [&](const char *name, const Frames &at) {
-        __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR), *model = moving(name, at, VN_FCV_MODEL_PATH);
+        __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR), *model = addMoving(name, at, VN_FCV_MODEL_PATH);
         for (int i = 0; i < 3; ++i) {
             const VN_Vector point = {10.0f * float(i), 0, 0};
             VN_splineAddPoint(static_cast<VN_Spline *>(path->definition), i, &point);
@@ -475,7 +475,7 @@ TEST_F(DopeSheet, MovesAndCopiesTheKeysOfModelsOnPaths)
 
 TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
 {
-    __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
+    __VN_Model *ball = addMoving("ball", {0, 10}), *box = addMoving("box", {0, 10});
     update();
     VN_frameCurrent = 0;
     drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
@@ -499,7 +499,7 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
 // What was moved at this frame without a key must stay there: first the ball, which is in the zone, then the box.
 TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
 {
-    __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
+    __VN_Model *ball = addMoving("ball", {0, 10}), *box = addMoving("box", {0, 10});
     update();
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
     drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
@@ -527,7 +527,7 @@ TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
 
 TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
 {
-    __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
+    __VN_Model *ball = addMoving("ball", {0, 10}), *box = addMoving("box", {0, 10});
     update();
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
     for (const bool isPreview : {false, true}) {
@@ -553,8 +553,8 @@ TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
 
 TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
 {
-    moving("ball", {0, 10});
-    __VN_Model *box = moving("box", {0, 10});
+    addMoving("ball", {0, 10});
+    __VN_Model *box = addMoving("box", {0, 10});
     update();
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
     drag(0, 10, gl::LEFTMOUSE, /*shift=*/false, /*row=*/1); // the ball's row
@@ -571,7 +571,7 @@ TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
 
 TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)
 {
-    __VN_Model *arm = moving("arm", {10, 20});
+    __VN_Model *arm = addMoving("arm", {10, 20});
     const fcurve *arms = curve;
     __VN_Model *hand = shown("hand", arm);
     fcurve *hands =
@@ -599,7 +599,7 @@ TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)
 
 TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
 {
-    __VN_Model *ball = moving("ball", {0, 40});
+    __VN_Model *ball = addMoving("ball", {0, 40});
     update();
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_DEACTIVATE);
@@ -627,7 +627,7 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
 // The mark stands above the row of the mirrored model, at the end of each half cycle.
 TEST_F(DopeSheet, OpensTheSettingsOfAHalfCycleAtItsMark)
 {
-    __VN_Model *left = moving("left", {0, 20}), *right = moving("right", {0, 20});
+    __VN_Model *left = addMoving("left", {0, 20}), *right = addMoving("right", {0, 20});
     {
         const TemporaryValue settings(vn_symmetryDefaults);
         vn_symmetryDefaults.hcLen = 12;
@@ -667,7 +667,7 @@ TEST_F(DopeSheet, SwitchesTheShapesOfAModelOff)
 
 TEST_F(DopeSheet, WhatIsOffUpToAnEndOfTheFilmStaysOffWhenItGetsLonger)
 {
-    __VN_Model *hat = shown("hat"), *hand = moving("hand", {0, 100});
+    __VN_Model *hat = shown("hat"), *hand = addMoving("hand", {0, 100});
     curve->preExtrap = VN_EXTRAP_LINEAR;
     VN_itemSetConstraint(hat, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     const auto switched = [&](int from, int to, VN_DopeOper operation) {
@@ -702,7 +702,7 @@ TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
     __VN_Model *glove = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, "glove"),
                *hand = shown("hand");
     VN_graflistAddData(list, glove, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*enlist=*/1);
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*makesElement=*/1);
     static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= VN_VERTEX_TAGGED;
     ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
     VN_klusterActivate(glove, finger, /*tag=*/0, /*saveHistory=*/0);
@@ -720,7 +720,7 @@ TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)
 // again. The same holds while only the selection is evaluated.
 TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
 {
-    __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
+    __VN_Model *leg = addMoving("leg", {0, 40}), *arm = addMoving("arm", {0, 40});
     addFormula(leg->name + std::string(".etrnx += 100"));
     const auto expect = [&](int frame, float ofArm, float ofLeg) {
         VN_frameCurrent = frame;
@@ -747,8 +747,8 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
 // bring them there.
 TEST_F(DopeSheet, WhatIsUndoneComesToThePresentFrameBesideTheZone)
 {
-    __VN_Model *leg = moving("leg", {0, 40});
-    selectOnly(nodeOf(moving("arm", {0, 40})));
+    __VN_Model *leg = addMoving("leg", {0, 40});
+    selectOnly(nodeOf(addMoving("arm", {0, 40})));
     const auto at = [](int frame) {
         VN_frameCurrent = frame;
         VN_sceneRefresh();

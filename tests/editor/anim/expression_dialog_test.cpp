@@ -49,7 +49,7 @@ struct ExpressionDialog : ItemScene {
     bool edit(__VN_Model *model, const std::deque<DialogUser::Action> &actions)
     {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
         user.seen.clear();
         user.dialogs = {actions};
         vn_historyBeginCommand("Express");
@@ -140,7 +140,7 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     edit(ball, {DialogUser::typedThen(TARGET, ballX, CHECK), DialogUser::typedThen(FORMULA, "5", OK)});
     __VN_Model *leg = VN_chainCreate({}, {}),
                *foot = VN_chainAddJoint(leg, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(ball), nodeOf(leg), VN_KEEP_SELECTION);
     foot->invKin->goalState = VN_IKGOAL_SOLVED;
     EXPECT_FALSE(edit(ball, {DialogUser::typedThen(FORMULA, wheelY, OK), {CANCEL}}));
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
@@ -170,7 +170,7 @@ TEST_F(ExpressionDialog, TakesAnotherName)
     edit(ball, {DialogUser::typedThen(NAME, "rise", OK)});
     vn_statusCloseFile();
     VN_statusDeleteFile();
-    EXPECT_NE(vn_statusOfRun().find("\"rise\" is taken", logged), std::string::npos);
+    EXPECT_NE(vn_messagesOfRun().find("\"rise\" is taken", logged), std::string::npos);
 }
 
 // Whichever button would install it, the dialog must stay open and the former formula must stay active.
@@ -241,7 +241,7 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
 TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
 {
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(wheel), VN_ONLY_NODE);
     const std::string camera =
         vn_expElementReference(chapter(VN_CHAP_CAMERAS), vn_elementOf(VN_procData->camera));
     user.dialogs = {{{PARAMETER, -1, camera + ".", FORMULA}, {CANCEL}}, {{parameter_picker::CANCEL}}};

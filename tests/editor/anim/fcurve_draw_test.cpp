@@ -102,7 +102,7 @@ TEST_F(CurveView, LockedKeysGoOnlyWhenTheUserAgrees)
     vn_fcvDeleteTaggedKeys();
     EXPECT_EQ(curve->nbKeys, 4) << "nothing is selected";
 
-    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_ONLY_NODE);
     vn_fcvDeleteTaggedKeys(); // without a dialog, the locked key is kept
     ASSERT_EQ(curve->nbKeys, 2);
     EXPECT_EQ(VN_fkeyFrame(&curve->keys[0]), 1);

@@ -75,7 +75,7 @@ struct CurveEdit : CurveView {
             VN_fcurveAddKeyAfter(fcv, vn_newFrameKey(frame, value, VN_INTERP_LINEAR));
         VN_graflistSetMultiSelection(VN_scngl, 1);
         VN_fcvScnglAdd(fcv, "box", /*select=*/0);
-        VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
+        VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_ONLY_NODE);
         return fcv;
     }
 };
@@ -123,12 +123,12 @@ TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
 
 TEST_F(CurveEdit, TheModelFollowsKeysMovedByATypedNumber)
 {
-    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_ONLY_NODE);
     curve->keys[0].tag = 1;
     const VN_Vector typed = {0, 1, 0};
-    VN_doTrans(&view, VN_GROUPTYPE_Y, /*centre=*/0, &typed, '\0');
+    VN_doTrans(&view, VN_ONLY_Y, /*centre=*/0, &typed, '\0');
     EXPECT_FLOAT_EQ(model->trans.y, 2) << "all keys";
-    VN_tagTrans(&view, VN_GROUPTYPE_Y, &typed, '\0');
+    VN_tagTrans(&view, VN_ONLY_Y, &typed, '\0');
     EXPECT_FLOAT_EQ(model->trans.y, 3) << "tagged keys";
 }
 
@@ -371,7 +371,7 @@ TEST_F(CurveEdit, AClickOnANameSelectsItsCurve)
     // A named selection stands above the curves.
     VN_graflistSetMultiSelection(VN_scngl, 1);
     for (fcurve *fcv : {curve, other})
-        VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_SELECT_NODE);
+        VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, fcv, VN_GRAF_FCURVE), VN_ONLY_NODE);
     __VN_GrafNode *both = vn_nselectionCreate(strdup("both"), VN_NSEL_SELECTION);
     vn_nselectionSetContent(both, {false, false, true}, /*isNew=*/1);
     for (const bool selects : {true, false}) {
@@ -473,7 +473,7 @@ TEST_F(CurveEdit, BrowsingGoesFromKeyToKeyOfTheSelectedCurve)
     const TemporaryValue screen(VN_template);
     VN_template.views = &view;
     VN_template.nbViews = 1;
-    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_SELECT_NODE);
+    VN_selectGrafnode(VN_scngl, VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE), VN_ONLY_NODE);
     const struct {
         int from, next, wrap, to;
     } cases[] = {{10, 1, 0, 20}, {20, 1, 0, 40}, {40, 1, 0, 40}, {40, 1, 1, 10},

@@ -73,7 +73,7 @@ class MotionCommands : public ItemScene
     }
     static void place(__VN_Model *model, VN_Vector to)
     {
-        VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &to, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     }
 
     // Returns the messages for the user.
@@ -141,8 +141,8 @@ TEST_F(MotionCommands, SaveWhatTheMenuNames)
     lamp->position = {1, 2, 3};
     VN_procData->camera->farPlane = 500;
     const VN_Vector turn = {0, 0.5f, 0}, size = {2, 3, 4};
-    VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetScaling(ball, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(ball, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(ball, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(ball, {5, 6, 7});
 
     const struct {
@@ -225,7 +225,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
 TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
 {
     __VN_Model *ball = shown("ball"), *cart = shown("cart"), *son = shown("son");
-    VN_modelCreateParent(nodeOf(cart), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(cart), nodeOf(son), VN_KEEP_SELECTION);
     place(cart, {5, 0, 0});
     for (__VN_Model *model : {ball, son}) {
         addFormula(vn_elementOf(model)->listNode->name + std::string(".etrnx += 3"));
@@ -509,12 +509,12 @@ TEST_F(MotionCommands, ANegativeScaleTurnsARangeRound)
     for (const int frame : cases[1].keys)
         VN_fcurveAddKey(fcv, vn_newFrameKey(frame, float(frame), VN_INTERP_LINEAR));
     for (const auto &c : cases) {
-        timing(true, {DialogUser::typed(OFFSET, c.offset),
-                      DialogUser::typed(SCALE, c.scale),
-                      DialogUser::typed(FIRST, "73"),
-                      DialogUser::typed(PIVOT, "108"),
-                      DialogUser::typed(LAST, "144"),
-                      {OK}});
+        timing(/*wholeScene=*/true, {DialogUser::typed(OFFSET, c.offset),
+                                     DialogUser::typed(SCALE, c.scale),
+                                     DialogUser::typed(FIRST, "73"),
+                                     DialogUser::typed(PIVOT, "108"),
+                                     DialogUser::typed(LAST, "144"),
+                                     {OK}});
         EXPECT_EQ(c.keys, frames(fcv)) << c.scale;
         for (size_t i = 0; i < c.values.size(); ++i)
             EXPECT_EQ(c.values[i], fcv->keys[i].value) << c.scale;
@@ -618,12 +618,12 @@ TEST_F(MotionCommands, TimingMovesWavesWithTheKeys)
     } turns[] = {{"100", 51, 91}, {"30", 71, 121}};
     for (const auto &[last, start, end] : turns) {
         const wave_list_struct *turned = waves.emplace_back(addWave(pond, 10, 50));
-        timing(true, {DialogUser::typed(OFFSET, "101"),
-                      DialogUser::typed(SCALE, "-1"),
-                      DialogUser::typed(PIVOT, "0"),
-                      DialogUser::typed(FIRST, "0"),
-                      DialogUser::typed(LAST, last),
-                      {OK}});
+        timing(/*wholeScene=*/true, {DialogUser::typed(OFFSET, "101"),
+                                     DialogUser::typed(SCALE, "-1"),
+                                     DialogUser::typed(PIVOT, "0"),
+                                     DialogUser::typed(FIRST, "0"),
+                                     DialogUser::typed(LAST, last),
+                                     {OK}});
         EXPECT_EQ(start, turned->frame_start) << "range to " << last;
         EXPECT_EQ(end, turned->frame_end) << "range to " << last;
     }
@@ -664,7 +664,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         for (__VN_Model *selected : {ball, hand}) {
             picture->anim = anim;
             selectOnly(nodeOf(selected));
-            const std::string said = timing(false, {DialogUser::typed(OFFSET, "5"), {OK}});
+            const std::string said = timing(/*wholeScene=*/false, {DialogUser::typed(OFFSET, "5"), {OK}});
             EXPECT_EQ(anim != VN_T2D_STILL && selected == ball, said.find("Films") != said.npos) << said;
         }
     VN_materialDisassociate(ball, material, /*relax=*/1, /*askReset=*/0);

@@ -94,7 +94,7 @@ TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
     __VN_Model *body = shown("body"), *hips = shown("hips", body), *root = VN_chainCreate({}, {}),
                *knee = VN_chainAddJoint(root, /*is3D=*/0, VN_BONE_BY_ANGLES, {}, 4, VN_IKCNS_UP_VECTOR),
                *foot = VN_chainAddJoint(knee, /*is3D=*/0, VN_BONE_BY_ANGLES, {0, 0, 1}, 4, VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(hips), nodeOf(root), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(hips), nodeOf(root), VN_KEEP_SELECTION);
     at(11);
     const VN_Vector former = foot->gtrs;
     const std::vector<VN_Vector> line = {{50, 0, 0}, {51, 0, 0}};
@@ -378,7 +378,7 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
                                                   {21, {35, 12, 0}},
                                                   {36, corners[3]}}) {
                 at(float(frame));
-                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+                VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
                 VN_frameCurrent = frame;
                 ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, link));
                 positions[frame] = position;
@@ -409,11 +409,11 @@ TEST_F(Paths, SlowStepsAreKept)
                          std::to_string(distance));
             const float step = start.x < 1e-4f && distance == 0 ? 1e-6f : 0.09f;
             __VN_Model *model = shown("model"), *path = VN_pathNew(type);
-            VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(path, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             vn_itemSetPath(model, VN_GRAF_MODEL, path);
             std::vector<VN_Vector> keyed;
             const auto key = [&](int frame, const VN_Vector &to) {
-                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+                VN_modelSetTranslation(model, &to, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
                 VN_frameCurrent = frame;
                 ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/1));
                 keyed.push_back(to);
@@ -452,7 +452,7 @@ TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
         at(20);
         const VN_Vector former = model->gtrs, beyond = {50, 20, 0};
         at(30);
-        VN_modelSetTranslation(model, &beyond, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &beyond, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_frameCurrent = 30;
         testing::internal::CaptureStderr();
         ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
@@ -488,7 +488,7 @@ TEST_F(Paths, PassBesideNewPointsWithAWord)
         vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 21, /*newTiming=*/true);
         at(11);
         const VN_Vector aside = model->gtrs + VN_Vector{0, 10, 0};
-        VN_modelSetTranslation(model, &aside, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &aside, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_frameCurrent = 11;
         testing::internal::CaptureStderr();
         ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
@@ -511,7 +511,7 @@ TEST_F(Paths, SlowStepsFarAwayAreSmooth)
             const VN_Vector start = {10000, 0, 0};
             for (int i = 0; i < 5; ++i) {
                 const VN_Vector to = start + step * float(i);
-                VN_modelSetTranslation(model, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+                VN_modelSetTranslation(model, &to, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
                 VN_frameCurrent = 1 + 10 * i;
                 ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
             }
@@ -610,7 +610,7 @@ TEST_F(Paths, KeysComeBackToAPlace)
         std::map<int, VN_Vector> positions;
         for (const auto &[frame, position] : keys) {
             at(float(frame));
-            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             VN_frameCurrent = frame;
             ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, /*link=*/0));
             positions[frame] = position;
@@ -655,7 +655,7 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
         }
         at(float(frame));
         if (to.x > -50)
-            VN_modelSetTranslation(a, &to, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(a, &to, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         const VN_Vector keyed = a->gtrs;
         VN_frameCurrent = frame;
         testing::internal::CaptureStderr();
@@ -678,7 +678,7 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
     __VN_Model *father = shown("father"), *inner = shown("inner", father), *outer = shown("outer"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     light *lamp = VN_newLight(VN_LIGHT_POINT);
-    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_KEEP_SELECTION);
     const VN_Vector size = {1, 1, 1}, turn = {}, position = {4, 0, 0};
     VN_modelSetState(path, &size, &turn, &position);
     vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, /*newTiming=*/true);
@@ -724,7 +724,7 @@ TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
 {
     __VN_Model *rider = shown("rider"), *father = shown("father"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_KEEP_SELECTION);
     vn_itemFollowPath(rider, VN_GRAF_MODEL, path, 11, 41, /*newTiming=*/true);
     vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 11, 41, /*newTiming=*/true);
     const int cells[3] = {1, 1, 1};
@@ -755,7 +755,7 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
 {
     __VN_Model *father = shown("father"), *outer = shown("outer"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(path), VN_KEEP_SELECTION);
     const VN_Vector size = {1, 1, 1}, turn = {}, position = {4, 0, 0}, offset = {0, 7, 0};
     VN_modelSetState(path, &size, &turn, &position);
     vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, /*newTiming=*/true);
@@ -811,7 +811,7 @@ TEST_F(Paths, OfPartsInALatticeMoveWithThem)
     at(20);
     const VN_Vector former = son->gtrs;
     at(1);
-    VN_selectGrafnode(list, nodeOf(son), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(son), VN_ONLY_NODE);
     vn_motionExplicitToPath();
     ASSERT_TRUE(son->path);
     at(20);

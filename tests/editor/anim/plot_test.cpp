@@ -113,7 +113,7 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
     drive(car, 60);
     drive(shown("planet"), 1000000);
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}});
-    VN_modelCreateParent(nodeOf(cart), nodeOf(path), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(cart), nodeOf(path), VN_KEEP_SELECTION);
     ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 12, 18, /*newTiming=*/true));
 
     selectOnly(nodeOf(ball));
@@ -216,7 +216,7 @@ TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
     };
     for (const bool isLeft : {true, false}) { // the second time, nothing follows a path any more
         selectOnly(nodeOf(figure));
-        VN_selectGrafnode(list, nodeOf(hand), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(hand), VN_ONLY_NODE);
         EXPECT_NE(isLeft, isTold());
     }
     selectOnly(nodeOf(VN_procData->camera, VN_GRAF_CAMERA));
@@ -247,7 +247,7 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
         if (how == KEYED)
             animate(path, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {2, 80}});
         if (how == CARRIED || how == SHARED)
-            VN_modelCreateParent(nodeOf(car), nodeOf(path), VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(car), nodeOf(path), VN_KEEP_SELECTION);
         void *item = how == CARRIED ? static_cast<void *>(camera) : son;
         const VN_GrafType type = how == CARRIED ? VN_GRAF_CAMERA : VN_GRAF_MODEL;
         ASSERT_TRUE(vn_itemFollowPath(item, type, path, 21, 61, /*newTiming=*/true));

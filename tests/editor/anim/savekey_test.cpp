@@ -452,7 +452,7 @@ TEST_F(Keying, BringsAMovedChainBackToItsPose)
     for (int i = 0; i < 2; ++i) {
         VN_sceneFrameUpdate(VN_frameCurrent = 1 + 20 * i);
         const VN_Vector position = {2 * float(i), 0, 0};
-        inOneCommand([&] { VN_modelSetTranslation(hip, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW); });
+        inOneCommand([&] { VN_modelSetTranslation(hip, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW); });
         positions[i] = knee->gtrs;
         inOneCommand(VN_sceneRefresh); // as after any other command
         vn_savekeyBranchAll(hip);

@@ -159,7 +159,7 @@ struct Scene : ItemScene {
     void substitute()
     {
         vn_elementSaveHistoryName(vn_elementOf(ball), models());
-        vn_elementOf(ball)->substitution = 2;
+        vn_elementOf(ball)->minorVersion = 2;
         VN_strSet(&vn_elementOf(ball)->listNode->prec, "2");
         vn_elementOf(ball)->listNode->fullName = VN_dbFormatFullName(vn_elementOf(ball)->listNode);
     }
@@ -182,7 +182,7 @@ struct Scene : ItemScene {
     // Animates a hierarchy, the camera and a spot light. Their animation has names of its own.
     void animateAll()
     {
-        VN_modelCreateParent(nodeOf(ball), nodeOf(other), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(ball), nodeOf(other), VN_KEEP_SELECTION);
         animate(other, VN_FCV_MODEL_ROTATION_X, {{0, 0}, {2, 20}});
         light *lamp = VN_newLight(VN_LIGHT_SPOT);
         for (const VN_GrafType type : {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST})

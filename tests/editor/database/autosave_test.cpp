@@ -56,7 +56,7 @@ struct Autosave : SavedScene {
     }
 
     // Returns the number of scene descriptions in a folder beside the databases, and whether it is locked.
-    std::string holds(const char *name) const
+    std::string scenesIn(const char *name) const
     {
         int scenes = 0;
         if (fs::exists(folder / name / "SCENES"))
@@ -104,15 +104,15 @@ class FullDisk
 TEST_F(Autosave, KeepsOneCopyAndSavesOncePerPeriod)
 {
     vn_autosaveWhenDue();
-    EXPECT_EQ(holds("BACKUP"), "1");
+    EXPECT_EQ(scenesIn("BACKUP"), "1");
     EXPECT_FALSE(fs::exists(folder / "BACKUP_TMP"));
 
     fs::remove_all(folder / "BACKUP" / "SCENES");
     vn_autosaveWhenDue();
-    EXPECT_EQ(holds("BACKUP"), "0") << "not due";
+    EXPECT_EQ(scenesIn("BACKUP"), "0") << "not due";
     VN_autosavetime -= 61;
     vn_autosaveWhenDue();
-    EXPECT_EQ(holds("BACKUP"), "1");
+    EXPECT_EQ(scenesIn("BACKUP"), "1");
 }
 
 TEST_F(Autosave, GoesOnAfterTheClockWasSetBack)
@@ -121,11 +121,11 @@ TEST_F(Autosave, GoesOnAfterTheClockWasSetBack)
     VN_autosavetime = time(nullptr) + twoDays;
     VN_autosaveperiode = 1;
     vn_autosaveWhenDue();
-    for (const time_t start = time(nullptr); holds("BACKUP") == "0" && time(nullptr) < start + 10;) {
+    for (const time_t start = time(nullptr); scenesIn("BACKUP") == "0" && time(nullptr) < start + 10;) {
         usleep(50000);
         vn_autosaveWhenDue();
     }
-    EXPECT_EQ(holds("BACKUP"), "1");
+    EXPECT_EQ(scenesIn("BACKUP"), "1");
 }
 
 // Whatever a crash, the user or a full disk has left behind, autosaving must go on, and must never lose the former
@@ -133,7 +133,7 @@ TEST_F(Autosave, GoesOnAfterTheClockWasSetBack)
 TEST_F(Autosave, NeverLosesTheFormerCopy)
 {
     vn_autosaveWhenDue();
-    ASSERT_EQ(holds("BACKUP"), "1");
+    ASSERT_EQ(scenesIn("BACKUP"), "1");
     const fs::path backupFolder = folder / "BACKUP", aside = folder / "BACKUP_TMP",
                    original = folder / "whole";
     fs::rename(backupFolder, original);
@@ -190,7 +190,7 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
     ASSERT_EQ(VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE), 1); // locks it as another user
     VN_autosavetime -= 61;
     vn_autosaveWhenDue();
-    EXPECT_EQ(holds("BACKUP"), "1 locked");
+    EXPECT_EQ(scenesIn("BACKUP"), "1 locked");
 }
 
 // Runs in another process, which saves until it is killed.
@@ -231,7 +231,7 @@ TEST_F(Autosave, LeavesAWholeSceneWheneverItIsKilled)
 
     VN_autosavetime -= 61;
     vn_autosaveWhenDue(); // the process that held the lock is dead
-    EXPECT_EQ(holds("BACKUP"), "1");
+    EXPECT_EQ(scenesIn("BACKUP"), "1");
     for (const fs::directory_entry &entry : fs::directory_iterator(folder))
         EXPECT_NE(entry.path().filename().string()[0], '.') << entry.path() << " is left over";
 }

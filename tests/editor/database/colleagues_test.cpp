@@ -881,11 +881,11 @@ TEST_F(Colleagues, LoseNothingWhileOneIsAsked)
         bool saves, ofTree = false;
     } events[] = {
         {"does nothing", [] {}, false},
-        {"saves once", [&] { EXPECT_TRUE(change("ball", true)); }, true},
+        {"saves once", [&] { EXPECT_TRUE(change("ball", /*byProgram=*/true)); }, true},
         {"saves five times",
          [&] {
              for (int i = 0; i < 5; ++i)
-                 EXPECT_TRUE(change("ball", true));
+                 EXPECT_TRUE(change("ball", /*byProgram=*/true));
          },
          true},
         {"goes on with the first version", [&] { EXPECT_TRUE(change("bowl", true, first)); }, true},
@@ -1099,7 +1099,7 @@ TEST_F(Colleagues, SaveWhileOneReadsThatHisPictureCannotBeWritten)
     vn_PaintSession session;
     vn_paintSession = &session;
     vn_paintClipDummy();
-    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintPictureFrom(VN_PictureRGBAAllocate(2, 2)), "wall");
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintPictureTake(VN_PictureRGBAAllocate(2, 2)), "wall");
     clip->picture.pixels[0] = 0xFF123456;
     std::filesystem::create_directories(folder / "db/PICTURES/wall.pic/inside");
     int questions = 0;
@@ -1114,7 +1114,7 @@ TEST_F(Colleagues, KeepPicturesThatCameAfterTheAnswer)
     vn_PaintSession session;
     vn_paintSession = &session;
     vn_paintClipDummy();
-    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintPictureFrom(VN_PictureRGBAAllocate(2, 2)), "wall");
+    vn_PaintClip *clip = vn_paintClipFromPicture(vn_paintPictureTake(VN_PictureRGBAAllocate(2, 2)), "wall");
     clip->picture.pixels[0] = 0xFF123456;
     std::ofstream(folder / "db/PICTURES/wall.pic") << "older";
     int questions = 0;
@@ -1384,7 +1384,7 @@ TEST_F(Team, ReplacesPicturesOfEachOther)
     const std::filesystem::path ball = makeTeamFolder("pictures") / "ball";
     const auto paint = [&] {
         vn_PaintClip clip;
-        clip.picture = vn_paintPictureFrom(VN_PictureRGBAAllocate(2, 2));
+        clip.picture = vn_paintPictureTake(VN_PictureRGBAAllocate(2, 2));
         return vn_paintClipWrite(clip, ball);
     };
     EXPECT_TRUE(does(anna, 022, paint));
@@ -1410,7 +1410,8 @@ TEST_F(Team, ChoosesPicturesThatAColleagueHasUsed)
         };
         const auto chooses = [&](const Account &who, const char *file, const std::string &copy) {
             return does(who, mask, [&] {
-                return vn_ownPicture(team / file, /*isNumbered=*/true) == (db / "PICTURES" / copy).string();
+                return vn_pictureInOwnFormat(team / file, /*isNumbered=*/true) ==
+                       (db / "PICTURES" / copy).string();
             });
         };
         const auto states = [&] {

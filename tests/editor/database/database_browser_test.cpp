@@ -225,7 +225,7 @@ TEST_F(DatabaseBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
         gl::simulateUser(gl::Person{[] { return true; }, act});
         VN_pDbLib = nullptr;
         const char *const suffixes[] = {"pal"};
-        const auto chosen = vn_placeFile(chapters::palettes, suffixes, VN_DBLEVEL_ELEMENTS);
+        const auto chosen = vn_chooseFilePlace(chapters::palettes, suffixes, VN_DBLEVEL_ELEMENTS);
         ASSERT_EQ(2u, asked.size());
         EXPECT_EQ(0u, asked[1].find(std::string("was saved by ") + VN_username)) << asked[1];
         EXPECT_EQ(second == YES, chosen.has_value());

@@ -57,7 +57,7 @@ TEST_F(ElementRows, ShowTheWholeTimeBehindAnyVersion)
 {
     VN_DbInfo *db = makeDatabase("db");
     dict->isSceneDictionary = 0;
-    for (VN_ListSettings *list : {&dict->list, &dict->listPictures})
+    for (VN_ListSettings *list : {&dict->list, &dict->pictureLists})
         list->listLayout = VN_LIST_FULL;
     for (const char *version : {"1-0", "100-0", "1000-0", "10000-0"}) {
         SCOPED_TRACE(version);
@@ -95,12 +95,12 @@ TEST_F(ElementRows, FoldPicturesIntoSequences)
     for (const char *file : {"fly.1.pic", "fly.2.pic", "fly.5.pic", "still.pic", "walk.3.pic"})
         write(std::string("db/PICTURES/") + file);
     dict->isSceneDictionary = 0;
-    dict->listPictures.listSortKey = VN_ELM_FULL_NAME;
-    dict->listPictures.listSortAscending = 1;
+    dict->pictureLists.listSortKey = VN_ELM_FULL_NAME;
+    dict->pictureLists.listSortAscending = 1;
     VN_dbMElemHeadersGet(db, dict, chapters::pictures, /*recurse=*/1);
 
     EXPECT_EQ((Texts{"fly.1[1-5]", "still", "walk.3[3]"}), rows(VN_CHAP_PICTURES));
-    dict->listPictures.listGroupSequences = 0;
+    dict->pictureLists.listGroupSequences = 0;
     EXPECT_EQ(5u, rows(VN_CHAP_PICTURES).size());
 }
 

@@ -96,7 +96,7 @@ TEST_F(ForeignModelCommands, LeaveTheNamesOfTheScene)
     show(car);
     show(wheel);
     VN_modelCreateParent(VN_findGlData(list, car, VN_GRAF_MODEL), VN_findGlData(list, wheel, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
 
     user.dialogs = {
         {DialogUser::typed(import_wavefront::NAME, (folder / "wheel").string()), {import_wavefront::OK}}};
@@ -145,7 +145,7 @@ TEST_F(ForeignModelCommands, ExportInstancesInTheColoursOfTheirMaster)
         show(model);
         if (father)
             VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                                 VN_findGlData(list, model, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                                 VN_findGlData(list, model, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         return model;
     };
     __VN_Model *car = take("car.obj", nullptr), *wheel = take("part.obj", car), *spare = newModel("spare");

@@ -58,7 +58,7 @@ class LoadElements : public CurrentScene
     int enter(VN_ChapKind kind, const char *name, int parent = -1, int relation = VN_REL_PARENT_LINK)
     {
         const int index = add(kind, name, nullptr);
-        elem(kind, index)->isNew = VN_ELEM_ENTERED;
+        elem(kind, index)->isNew = VN_ELEM_LOADING;
         if (parent >= 0) {
             VN_elemdictAddRelation(dict, &VN_RD, index, parent, relation, 1, 0);
             VN_elemdictUpdateHierInfo(dict, chapter(kind), VN_RELGR_TRANSFO, relation);
@@ -291,7 +291,7 @@ class LoadAnimations : public LoadElements
     // Loads the file and makes an element for each curve.
     int loadAnimation()
     {
-        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED); // as after the load before
+        VN_elemdictSetNewFlag(dict, VN_ELEM_LOADING, VN_ELEM_SETTLED); // as after the load before
         const int file = enter(VN_CHAP_ANIMATION, "drive");
         load();
         VN_elemdictExpandAnimations(dict);
@@ -400,7 +400,7 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     __VN_Model *shown = box(3, "car");
     models.push_back(shown);
     VN_graflistAddData(list, shown, VN_GRAF_MODEL, VN_ADD_SELECTED);
-    VN_graflistSelectData(list, shown, VN_SELECT_BRANCH);
+    VN_graflistSelectData(list, shown, VN_WHOLE_BRANCH);
     const std::string name = vn_elementOf(shown)->listNode->name, finer = name + ".1-1";
     __VN_Model *fine = box(7, name.c_str());
     ASSERT_EQ(1, VN_elemdictWriteModel(pathOf(("MODELS/" + finer).c_str()).c_str(), fine));
@@ -438,7 +438,7 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
     VN_pDbiin = &db;
     showModels();
     const auto get = [&](VN_ChapKind kind, const char *file, bool filter) {
-        VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
+        VN_elemdictSetNewFlag(dict, VN_ELEM_LOADING, VN_ELEM_SETTLED);
         enter(kind, file);
         testing::internal::CaptureStderr();
         VN_dbLoadHierAnimFromDict(dict, chapter(kind), filter);
@@ -454,10 +454,10 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
         user.dialogs = {{{choice}, {OK}}};
         EXPECT_EQ(1, VN_dialogFilterTracks());
     };
-    VN_graflistSelectData(list, car, VN_SELECT_NODE);
+    VN_graflistSelectData(list, car, VN_ONLY_NODE);
     filterBy(CLEAR);
     VN_graflistUnselectAll(list);
-    VN_graflistSelectData(list, wheel, VN_SELECT_NODE);
+    VN_graflistSelectData(list, wheel, VN_ONLY_NODE);
     get(VN_CHAP_ANIMATION, "drive", true);
     EXPECT_FALSE(curveOf(wheel)) << "filtered";
     filterBy(ALL);
@@ -480,8 +480,8 @@ TEST_F(LoadAnimations, GoToASelectedSpotLight)
     writeAnimation({interest->listNode->name}, 10, /*switched=*/-1, VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
     for (__VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_SPOT)
-            VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
+            VN_selectGrafnode(list, node, VN_ONLY_NODE);
+    VN_elemdictSetNewFlag(dict, VN_ELEM_LOADING, VN_ELEM_SETTLED);
     enter(VN_CHAP_ANIMATION, "drive");
     EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_ANIMATION), 0));
     EXPECT_TRUE(VN_edFindFcv(interest, VN_RELGR_PARAM, VN_ATTR_SPOT_CONE));
@@ -525,7 +525,7 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
     VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, /*list=*/nullptr, &db,
                                  chapter(VN_CHAP_MODELS), vn_elementOf(car));
     wheel->trans.x = 5;
-    VN_graflistSelectData(list, car, VN_SELECT_BRANCH);
+    VN_graflistSelectData(list, car, VN_WHOLE_BRANCH);
     for (const bool passes : {false, true}) {
         VN_setFilterTrackTable(passes, VN_FCV_MODEL_TRANSLATION_X);
         enter(VN_CHAP_STRUCT_KEYS, "pose");
@@ -558,13 +558,13 @@ TEST_F(LoadAnimations, ThePoseOfAChainComesBackAndIsUndone)
     __VN_Model *joint = end->father;
     const auto turn = [&](float angle) {
         const VN_Vector angles = {0, 0, angle};
-        VN_modelSetRotation(joint, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(joint, &angles, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     };
     turn(0.5f);
     VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, /*list=*/nullptr, &db,
                                  chapter(VN_CHAP_MODELS), vn_elementOf(root));
     turn(1);
-    VN_graflistSelectData(list, root, VN_SELECT_BRANCH);
+    VN_graflistSelectData(list, root, VN_WHOLE_BRANCH);
     VN_historySetActive(1);
     inOneCommand([&] {
         enter(VN_CHAP_STRUCT_KEYS, "pose");

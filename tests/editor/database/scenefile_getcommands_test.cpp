@@ -75,7 +75,7 @@ TEST_F(GetCommands, SelectWhatWasSelectedInTheLoadedScene)
 {
     using enum dialogs::database_browser::Item;
     const auto showSelected = [&](const char *name) {
-        VN_selectGrafnode(list, VN_findGlData(list, show(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, show(name), VN_GRAF_MODEL), VN_ONLY_NODE);
     };
     showSelected("wheel");
     nameScene("works");
@@ -89,7 +89,7 @@ TEST_F(GetCommands, SelectWhatWasSelectedInTheLoadedScene)
     }
 
     clearScene(); // a scene without models
-    VN_selectGrafnode(list, VN_findGlData(list, VN_newLight(VN_LIGHT_POINT), VN_GRAF_ANY), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, VN_newLight(VN_LIGHT_POINT), VN_GRAF_ANY), VN_ONLY_NODE);
     get(chapter(VN_CHAP_SCENES), {{ROWS, 2}, {OK}});
     EXPECT_STREQ(": works-wheel1", VN_selectedString(nullptr));
 }

@@ -707,7 +707,7 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
         const int road =
             VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS),
                                VN_dbScnGetListNode("town-road1.1-0", /*extra=*/nullptr, /*cutSuffix=*/0));
-        elem(VN_CHAP_MODELS, road)->isNew = VN_ELEM_ENTERED;
+        elem(VN_CHAP_MODELS, road)->isNew = VN_ELEM_LOADING;
         EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, /*wholeScene=*/0, /*latestVersions=*/0));
         return road;
     });

@@ -34,7 +34,7 @@ class SaveDialogs : public DatabaseFolder
     bool save(std::deque<DialogUser::Action> actions)
     {
         user.dialogs = {std::move(actions)};
-        return VN_dialogSaveScene(dict, db, scene, &selectedOnly);
+        return VN_dialogAskSaveScene(dict, db, scene, &selectedOnly);
     }
 };
 
@@ -101,7 +101,7 @@ TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
     VN_elemdictChangeName(dict, chapters::scenes, other, "", "city");
     const auto openFor = [&](__VN_Elem *elem, std::deque<DialogUser::Action> actions) {
         user.dialogs = {std::move(actions)};
-        VN_dialogSaveScene(dict, db, elem, &selectedOnly);
+        VN_dialogAskSaveScene(dict, db, elem, &selectedOnly);
     };
     const auto renameFor = [&](__VN_Elem *elem) {
         user.dialogs = {{{dialogs::save::CANCEL}}};

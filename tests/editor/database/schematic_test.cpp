@@ -62,7 +62,7 @@ struct Schematic : CurrentScene {
     __VN_Elem *add(const char *name, __VN_Elem *father, __VN_Elem *instanceOf = nullptr)
     {
         __VN_Elem *elem = vn_elementOf(addModel(name));
-        elem->isNew = VN_ELEM_ENTERED;
+        elem->isNew = VN_ELEM_LOADING;
         elem->grafNode = &node;
         if (father)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, father->index, VN_REL_PARENT_LINK);
@@ -86,7 +86,7 @@ TEST_F(Schematic, ChildrenHangSideBySideUnderTheirParent)
     EXPECT_EQ(at(right), (std::vector{car->schemX + 1.25f, car->schemY - 2}));
     EXPECT_EQ(at(copy), (std::vector{left->schemX, left->schemY - 2}));
 
-    VN_glbSchem.organisation = 1;
+    VN_glbSchem.growsRight = 1;
     VN_schemProcessAllNewElems(dict, /*relayout=*/1);
     EXPECT_EQ(at(left)[0], car->schemX + 3.5f);
     EXPECT_EQ(right->schemY - left->schemY, 2);
@@ -147,7 +147,7 @@ TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
     EXPECT_EQ(at(right), (std::vector{-2.0f, 4.0f}));
 
     VN_glbSchem.sortType = 1; // the highest first
-    VN_glbSchem.repartition = 1;
+    VN_glbSchem.wrapsRows = 1;
     camera.fov = 4;
     VN_schematicSort(&view, dict, /*selectedOnly=*/0);
     EXPECT_EQ(at(left), (std::vector{-1.5f, 1.0f}));
@@ -187,7 +187,7 @@ struct SchematicOfScene : Schematic {
     {
         __VN_Model *model = VN_modelAllocate(name);
         __VN_GrafNode *made = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-        father ? void(VN_modelCreateParent(father, made, VN_LEAVE_FATHER)) : models.push_back(model);
+        father ? void(VN_modelCreateParent(father, made, VN_KEEP_SELECTION)) : models.push_back(model);
         return made;
     }
     static __VN_Elem *elementOfNode(const __VN_GrafNode *made) { return vn_elementOf(vn_modelOf(made)); }
@@ -208,7 +208,7 @@ struct SchematicOfScene : Schematic {
         vn_schematicUpdate();
         std::vector<vn_DrawnNode> drawn;
         for (__VN_GrafNode *node = list->first; node; node = node->next)
-            if (const vn_DrawnNode shown = vn_schematicDrawn(node, VN_glbSchem.dispFlags); shown.elem)
+            if (const vn_DrawnNode shown = vn_drawnNodeOf(node, VN_glbSchem.dispFlags); shown.elem)
                 drawn.push_back(shown);
         for (size_t i = 0; i < drawn.size(); ++i)
             for (size_t j = 0; j < i; ++j) {
@@ -239,7 +239,7 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     VN_glbSchem.area[0] = VN_glbSchem.area[2] = -100;
     VN_glbSchem.area[1] = VN_glbSchem.area[3] = 100;
     const int kinds = VN_glbSchem.dispFlags;
-    const auto calls = gl::record([&] { vn_schematicDrawLinks(vn_schematicDrawn(right, kinds), kinds); });
+    const auto calls = gl::record([&] { vn_schematicDrawLinks(vn_drawnNodeOf(right, kinds), kinds); });
     EXPECT_EQ(2, std::ranges::count_if(calls, [](auto &call) { return call.starts_with("v2f("); }))
         << "a line leads to its father";
 
@@ -311,7 +311,7 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
         vn_schematicHold(&view, elementOfNode(clicked));
         const VN_Vector position = camera.position;
         clicked == first ? void(make("a third part", first))
-                         : VN_modelCreateParent(first, last, VN_LEAVE_FATHER);
+                         : VN_modelCreateParent(first, last, VN_KEEP_SELECTION);
         x(clicked);
         EXPECT_EQ(position.x, camera.position.x);
         EXPECT_EQ(position.y, camera.position.y);
@@ -341,7 +341,7 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     EXPECT_EQ(before, seen()) << "the first key";
 
     vn_schematicHold(&view, elementOfNode(fence));
-    vn_schematicPointerAt(view.viewport.xmax + 100, 10); // at the panel's "Delete"
+    vn_schematicReleaseOutside(view.viewport.xmax + 100, 10); // at the panel's "Delete"
     VN_graflistDeleteNode(list, tree, /*deleteBranch=*/1);
     EXPECT_EQ(before[0], seen()[0]) << "a deletion";
     std::erase_if(models,
@@ -446,7 +446,7 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
         inOneCommand([&] {
             for (const char *child : {"c", "d"}) {
                 VN_modelSaveHistoryParenting(node(child), node("b"), /*cut=*/0);
-                VN_modelCreateParent(node("b"), node(child), VN_LEAVE_FATHER);
+                VN_modelCreateParent(node("b"), node(child), VN_KEEP_SELECTION);
             }
         });
         EXPECT_NE(seen(), before);
@@ -470,12 +470,12 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
         return positions.size();
     };
     __VN_GrafNode *father = make("father"), *first = make("first"), *second = make("second");
-    VN_modelCreateParent(father, first, VN_LEAVE_FATHER);
+    VN_modelCreateParent(father, first, VN_KEEP_SELECTION);
     const float still = x(father);
     vn_modelCutFromFather(first);
     EXPECT_EQ(x(father), still);
     EXPECT_EQ(boxes({father, first, second}), 3u);
-    VN_modelCreateParent(father, second, VN_LEAVE_FATHER);
+    VN_modelCreateParent(father, second, VN_KEEP_SELECTION);
     EXPECT_EQ(boxes({father, first, second}), 3u);
     std::erase(models, vn_modelOf(second));
 }
@@ -495,7 +495,7 @@ TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), positions());
     for (int i = 0; i < 3; ++i)
         VN_edAddShape(vn_modelOf(nodes[2]));
-    VN_modelCreateParent(nodes[1], nodes[3], VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodes[1], nodes[3], VN_KEEP_SELECTION);
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 2.5f}), positions());
     make("child", nodes[2]);
     make("child", nodes[1]);
@@ -599,7 +599,7 @@ TEST_F(SchematicOfScene, CopiedFormulasTellWhichModelTheyRead)
           {"car.etrny = car.etrnx", "Expressions copied from car to bus. They still read values of car."}}) {
         addFormula(formula);
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, bus, VN_SELECT_NODE);
+        VN_selectGrafnode(list, bus, VN_ONLY_NODE);
         vn_copyExpressions(&event);
         EXPECT_STREQ(said, VN_currentMsg);
     }
@@ -618,7 +618,7 @@ TEST_F(SchematicOfScene, TheDialogLaysOutAnewOnlyWhenItMust)
 
     user.dialogs = {{{TO_THE_RIGHT}, {CANCEL}}};
     VN_dialogSchematicLayout(&view, dict);
-    EXPECT_EQ(VN_glbSchem.organisation, 0);
+    EXPECT_EQ(VN_glbSchem.growsRight, 0);
     user.dialogs = {{{OF_SELECTED}, {OK}}};
     VN_dialogSchematicLayout(&view, dict);
     EXPECT_EQ(VN_glbSchem.relDisplay, 1);

@@ -530,7 +530,7 @@ TEST_F(Spreadsheet, AFatherAndHisSonBothGetTheTypedValue)
     for (__VN_Model *model : {father, son})
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, son, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     std::erase(models, son); // freed with its father
     vn_SprdTransform wanted;
     for (const float size : {2.0f, 3.0f}) {
@@ -549,7 +549,7 @@ TEST_F(Spreadsheet, AModelThatLooksAtAnotherStillRolls)
     for (__VN_Model *model : {camera, star})
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector above = {0, 5, 0};
-    VN_modelSetTranslation(star, &above, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(star, &above, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     VN_itemSetConstraint(camera, VN_GRAF_MODEL, star, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
     vn_SprdTransform wanted;
     wanted.values.x = 0.5f;

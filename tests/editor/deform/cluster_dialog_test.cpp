@@ -123,7 +123,8 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
     EXPECT_EQ("No cluster found for this item", told([&] { VN_dialogClusterInfo(node); }));
     for (const char *name : {"one", "two", "three"})
-        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), /*enlist=*/1)));
+        EXPECT_EQ(
+            1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), /*makesElement=*/1)));
     EXPECT_EQ(0, vn_clusterAddKey(model));
 
     const auto shown = [](const char *rows) {
@@ -161,7 +162,7 @@ TEST_F(ClusterDialogs, DeletedClustersNoLongerShapeTheirModel)
     using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {7}), *hand = add("hand", VN_MODELTYPE_NULL, nullptr);
     for (const char *name : {"one", "two"}) {
-        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*enlist=*/1);
+        kluster *cluster = VN_klusterAddToList(model, strdup(name), /*makesElement=*/1);
         EXPECT_EQ(1, vn_klusterSetFromTagged(model, cluster));
         VN_klusterActivate(model, cluster, /*tag=*/0, /*saveHistory=*/0);
         VN_itemSetConstraint(model, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE);
@@ -181,7 +182,8 @@ TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
     using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     for (const char *name : {"one", "two"})
-        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), /*enlist=*/1)));
+        EXPECT_EQ(
+            1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), /*makesElement=*/1)));
     VN_historySetActive(1);
     dialogUser.dialogs = {{{DELETE}, {OK}}, {{OK}}};
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
@@ -198,12 +200,12 @@ TEST_F(ClusterDialogs, AnotherChoiceIsUndoneWithItsTags)
     using enum dialogs::cluster_information::Item;
     __VN_Model *model = addTagged("cube", {0});
     const auto tags = [&] { return vn_tagsOf(model); };
-    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("one"), /*enlist=*/1));
+    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("one"), /*makesElement=*/1));
     std::vector<bool> others(tags().size());
     others[5] = true;
     vn_tagPoints(VN_findGlData(list, model, VN_GRAF_MODEL), tags(), vn_TagOper::CLEAR);
     vn_tagPoints(VN_findGlData(list, model, VN_GRAF_MODEL), others, vn_TagOper::TAG);
-    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("two"), /*enlist=*/1));
+    vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup("two"), /*makesElement=*/1));
     VN_historyDispose();
 
     dialogUser.dialogs = {{{LIST, 0}, {OK}}};

@@ -50,7 +50,7 @@ class DeformCommand : public DeformedScene
     void select(void *object)
     {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(object), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(object), VN_ONLY_NODE);
     }
     __VN_Model *addCurve(const std::vector<VN_Vector> &positions)
     {

@@ -94,7 +94,7 @@ TEST_F(Metaballs, SurfaceFollowsItsBalls)
     VN_graflistAddData(list, system, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto hideOrShow = [this](__VN_Model *model) {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
         VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     };
     hideOrShow(second);

@@ -273,9 +273,9 @@ TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
     }
     for (const char *name : {"TAKE.0001", "TAKE.0003", "TAKE.12"})
         std::filesystem::create_directory(folder / name);
-    EXPECT_EQ(4, vn_chnFreeTake(folder, /*first=*/1));
-    EXPECT_EQ(5, vn_chnFreeTake(folder, /*first=*/5));
-    EXPECT_EQ(-1, vn_chnFreeTake(folder / "none", /*first=*/1));
+    EXPECT_EQ(4, vn_chnNextTake(folder, /*first=*/1));
+    EXPECT_EQ(5, vn_chnNextTake(folder, /*first=*/5));
+    EXPECT_EQ(-1, vn_chnNextTake(folder / "none", /*first=*/1));
 }
 
 TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
@@ -287,7 +287,7 @@ TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
     take.numDofs = 1;
     take.rows = {{1, 0, 0, 0}, {2, 0, 1, 1}, {3, 0, 2, 0}};
     ASSERT_TRUE(vn_chnWriteTake(folder / "glove.00.chd", take));
-    ASSERT_TRUE(vn_chnPlayTake(*vn_vantChn, folder, 1.5f, 30)) << said();
+    ASSERT_TRUE(vn_chnTakeToKeys(*vn_vantChn, folder, 1.5f, 30)) << said();
     at(1 + 15);
     EXPECT_NEAR(10, ball->trans.x, 1e-3) << "half a second later it is at its highest";
     at(1);
@@ -327,7 +327,7 @@ TEST_F(ChannelSetupTest, OnlyTheHeadOfASelectedBranchIsConnected)
     add(driver("glove", {"thumb"}));
     ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(arm), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, nodeOf(arm), VN_WHOLE_BRANCH);
 
     Pointer mouse;
     mouse.under = nodeOf(ball);

@@ -140,7 +140,7 @@ TEST_F(CustomEffects, StayDetached)
             VN_cusActivateEffect(on);
         }
     };
-    after([=] { attach(false); });
+    after([=] { attach(/*on=*/false); });
     EXPECT_EQ(0, twistOf(at(30)["column"]));
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
@@ -149,7 +149,7 @@ TEST_F(CustomEffects, StayDetached)
         ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
         EXPECT_EQ(0, twistOf(at(30)["column"]));
     }
-    after([=] { attach(true); });
+    after([=] { attach(/*on=*/true); });
     EXPECT_EQ(attached, at(30));
 }
 
@@ -351,7 +351,7 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
         __VN_GrafNode *group =
             VN_graflistAddData(list, VN_modelAllocate("group"), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         for (const char *name : {"column", "twister"})
-            VN_modelCreateParent(group, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_LEAVE_FATHER);
+            VN_modelCreateParent(group, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_KEEP_SELECTION);
     });
     expectBack("group1");
 
@@ -484,7 +484,7 @@ TEST_F(CustomEffects, AreDrivenByDevices)
         VN_GrafList *list = vn_currentGrafList();
         __VN_GrafNode *icon = VN_findGlData(list, find("twister"), VN_GRAF_MODEL);
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, icon, VN_SELECT_NODE);
+        VN_selectGrafnode(list, icon, VN_ONLY_NODE);
         _vn_Chns setup;
         _vn_ChnDrv dial;
         dial.name = "dial";
@@ -513,7 +513,7 @@ TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
     };
     const auto select = [&](const char *name) {
         VN_graflistUnselectAll(vn_currentGrafList());
-        VN_selectGrafnode(vn_currentGrafList(), node(name), VN_SELECT_NODE);
+        VN_selectGrafnode(vn_currentGrafList(), node(name), VN_ONLY_NODE);
     };
     const double once = 6 * 75 * 23 / 47.0;
     const auto expect = [&](double angle, const char *what, const std::map<std::string, Points> &shown) {
@@ -585,7 +585,7 @@ TEST_F(CustomEffects, CopiedWithTheirModelsWorkOnTheCopies)
         for (const bool fromAnimation : {false, true}) {
             VN_graflistUnselectAll(list);
             for (const char *name : {"twister", "column", "pivot", "bob"})
-                VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+                VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_ONLY_NODE);
             if (fromAnimation)
                 VN_duplicateFromAnim(/*step=*/50, /*instance=*/0);
             else
@@ -609,7 +609,7 @@ TEST_F(CustomEffects, CopiedWithAModelThatHasShapesWorkOnce)
         VN_sceneFrameUpdate(30);
         VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const char *name : {"twister", "column"})
-            VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+            VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_ONLY_NODE);
         vn_duplicateSelection();
         VN_sceneFrameUpdate(24);
     });
@@ -627,7 +627,7 @@ TEST_F(CustomEffects, AreNotCopiedWithoutTheirIconAndAMessageTellsIt)
         for (const auto &[selected, told] : cases) {
             VN_graflistUnselectAll(list);
             for (const char *name : selected)
-                VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_SELECT_NODE);
+                VN_selectGrafnode(list, VN_findGlData(list, find(name), VN_GRAF_MODEL), VN_ONLY_NODE);
             testing::internal::CaptureStderr();
             vn_duplicateSelection();
             EXPECT_EQ(testing::internal::GetCapturedStderr(), told);

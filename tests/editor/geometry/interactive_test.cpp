@@ -242,7 +242,7 @@ TEST_F(Interactive, DialogsOfNurbsLetTheViewsFollow)
     const FourViews views;
     for (__VN_Grafport &each : std::span(VN_template.views, 4))
         each.grafList = VN_procData->grafIndex;
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow();
     const std::vector<std::string> calls = gl::record([] {
         vn_refreshUnderDialog();
@@ -568,7 +568,7 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
 
         __VN_Model *other = add("other", VN_MODELTYPE_MESH, isClicked ? beam : block);
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, nodeOf(isClicked ? other : son), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(isClicked ? other : son), VN_ONLY_NODE);
         showUnderPointer(isClicked ? son : other);
         user.click({{LEFT}});
         person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have in common
@@ -591,7 +591,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
     static_cast<VN_Mesh *>(first->definition)->creaseAngle = 30; // the other one has 60
-    VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(first), VN_ONLY_NODE);
     showUnderPointer(second);
     user.click({{LEFT}});
     person.dialogs = {{{INTERSECTION}, {OK}}}; // what both have in common
@@ -624,11 +624,11 @@ TEST_F(Interactive, ABooleanLeavesPolygonsAwayFromTheCut)
     mesh->vertices[43].position.y += 0.2f;
     for (VN_Vertex &vertex : std::span(mesh->vertices, size_t(mesh->nbVertices)))
         vertex.position += VN_Vector{-8, -5.3f, -0.39f};
-    vn_meshUnlink(mesh);
+    vn_meshFreeLinks(mesh);
     VN_meshUpdate(mesh);
     __VN_Model *drum = add("drum", VN_MODELTYPE_MESH, mesh);
     __VN_Model *tip = add("tip", VN_MODELTYPE_MESH, VN_meshOctahedron(5));
-    VN_selectGrafnode(list, nodeOf(drum), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(drum), VN_ONLY_NODE);
     showUnderPointer(tip);
     user.click({{LEFT}});
     person.dialogs = {{{OPERATIONS + 2}, {OK}}};
@@ -651,7 +651,7 @@ TEST_F(Interactive, AMaterialCoversAllOfABooleanOfPlainModels)
     using enum dialogs::boolean::Item;
     __VN_Model *beam = add("beam", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *block = add("block", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
-    VN_selectGrafnode(list, nodeOf(beam), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(beam), VN_ONLY_NODE);
     showUnderPointer(block);
     user.click({{LEFT}});
     person.dialogs = {{{OPERATIONS + 2}, {MATERIALS + int(VN_BOOLEAN_MATERIAL_RESPECTIVE)}, {OK}}};
@@ -672,7 +672,7 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
     using enum dialogs::animated_boolean_settings::Item;
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
-    VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(first), VN_ONLY_NODE);
     person.dialogs = {DialogUser::eachControl(DIALOG, CANCEL)};
     EXPECT_EQ(VN_dialogAnimBoolean(), 0);
     showUnderPointer(second);
@@ -691,7 +691,7 @@ TEST_F(Interactive, ABooleanFollowsItsSettings)
     EXPECT_NEAR(volume(), 4, 1e-4f);
 
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(models.back()), VN_ONLY_NODE);
     person.dialogs = {{{OPERATIONS}, {CANCEL}}, {{OPERATIONS}, {OK}}};
     EXPECT_EQ(VN_dialogInfoAnimBoolean(), 0);
     EXPECT_NEAR(volume(), 4, 1e-4f);
@@ -715,7 +715,7 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     at(0);
     list->multiSelect = 1;
     for (__VN_Model *model : {moved, curve, solid})
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
     showUnderPointer(reference);
     user.click({{LEFT}});
     person.dialogs = {{{X},
@@ -751,7 +751,7 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     VN_instSetRelation(instance, tree);
     const VN_Vector half = {0.5f, 0.5f, 0.5f}, over = {float(M_PI), 0, 0}, position = {2, 7, 0};
     VN_modelSetState(instance, &half, &over, &position);
-    VN_selectGrafnode(list, nodeOf(instance), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(instance), VN_ONLY_NODE);
     showUnderPointer(ground);
     user.click({{LEFT}});
     person.dialogs = {{{Y}, {Y_REFERENCE + 2}, {OK}}};
@@ -760,7 +760,7 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
 
     // Then the tree itself with the same settings: its crown must stand on the ground, wherever its empty father is.
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(tree), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, nodeOf(tree), VN_WHOLE_BRANCH);
     user.click({{LEFT}});
     person.dialogs = {{{OK}}};
     EXPECT_EQ(vn_dialogAlignment(), 1);
@@ -770,7 +770,7 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
 TEST_F(Interactive, EachControlOfTheirDialogsCounts)
 {
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}});
-    VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(models.back()), VN_ONLY_NODE);
     person.dialogs = {DialogUser::eachControl(alignment::DIALOG, alignment::CANCEL)};
     vn_dialogAlignment();
     for (const int nurbs : {0, 1}) {
@@ -791,7 +791,7 @@ class TrimCommands : public Interactive
         Interactive::SetUp();
         sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
         VN_historyDispose();
-        VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(sheet), VN_ONLY_NODE);
     }
     void TearDown() override
     {
@@ -969,10 +969,10 @@ TEST_F(TrimCommands, ALiveTrimIsShownWhateverWasHiddenAndTellsWhenTheCurveMisses
     for (const float x : {-2, 50}) {
         nodeOf(follower)->display = VN_SHOW_HIDDEN;
         nodeOf(sheet)->display = VN_SHOW_VISIBLE;
-        VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
-        const size_t logged = vn_statusOfRun().size();
+        VN_selectGrafnode(list, nodeOf(sheet), VN_ONLY_NODE);
+        const size_t logged = vn_messagesOfRun().size();
         trimBy(addWindow(x, -2), {{OK}});
-        const std::string told = vn_statusOfRun().substr(logged);
+        const std::string told = vn_messagesOfRun().substr(logged);
         EXPECT_EQ(x < 0, told.find("shows it trimmed") != told.npos) << told;
         EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_HIDDEN);
         EXPECT_EQ(nodeOf(follower)->display, VN_SHOW_VISIBLE);
@@ -1000,7 +1000,7 @@ TEST_F(TrimCommands, ALiveTrimLiesWhereItsSourceIsSeenInABentGroup)
     ASSERT_EQ(part->latdep, group);
 
     VN_clearSelection(nullptr);
-    VN_selectGrafnode(list, nodeOf(part), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(part), VN_ONLY_NODE);
     trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
     ownNew();
     const __VN_Model *follower = models.back();
@@ -1028,7 +1028,7 @@ TEST_F(TrimCommands, ACurveThatCutsAndBecomesAFaceComesBackWithItsCut)
     at(++time);
     const size_t count = nbModels();
 
-    VN_selectGrafnode(list, nodeOf(window), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(window), VN_ONLY_NODE);
     inOneCommand([&] {
         vn_createFace();
         at(++time);
@@ -1148,7 +1148,7 @@ TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
     VN_glbManip.modellingRelation = 0; // so that the source itself is changed
     VN_graflistUnselectAll(list);
     nodeOf(sheet)->display = VN_SHOW_VISIBLE;
-    VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(sheet), VN_ONLY_NODE);
 
     __VN_Model *posed = addWindow(8, 8);
     fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);

@@ -171,7 +171,7 @@ TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
 
 TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
 {
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     for (const int i : {0, 6, 19})
         static_cast<VN_Mesh *>(model->definition)->vertices[i].flags = VN_VERTEX_TAGGED;
     vn_klusterSetFromTagged(model, cluster);

@@ -267,11 +267,11 @@ TEST_F(ModelCommand, EachControlOfADialogCounts)
     for (const auto &[command, dialog, ok, cancel] : cases) {
         SCOPED_TRACE(dialog);
         add("face", VN_MODELTYPE_FACE, faceOf(square));
-        VN_selectGrafnode(list, VN_findGlData(list, models.back(), VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, models.back(), VN_GRAF_MODEL), VN_ONLY_NODE);
         person.dialogs = {User::eachControl(dialog, ok)};
         modelMadeBy(command);
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, VN_findGlData(list, models[0], VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, models[0], VN_GRAF_MODEL), VN_ONLY_NODE);
         modelMadeBy(command, {{cancel}});
         EXPECT_TRUE(person.dialogs.empty());
     }
@@ -441,7 +441,7 @@ TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
     using enum dialogs::convert_curve::Item;
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
     const std::vector<VN_Vector> before = pointsOf(curve);
-    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_ONLY_NODE);
     person.dialogs = {{{BASE_B_SPLINE}, {OK}}};
     vn_convert();
     EXPECT_EQ(pointsOf(curve).size(), 6u);
@@ -495,7 +495,7 @@ TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
     int number = 0, nbGivenUp = 0;
     for (bool isWhole = false; !isWhole && number < 1000; ++number) {
         vn_unselectAll();
-        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_selectGrafnode(list, node, VN_ONLY_NODE);
         grantedBlocks = number;
         person.dialogs = {{{YZ_PLANE}, {OK}}};
         ++nbGivenUp;
@@ -610,7 +610,7 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
     vn_subdivideSelection();
     ASSERT_EQ(meshOf(model)->nbPolygons, 24);
     VN_meshComputesVertexNormal(meshOf(model), VN_MESH_ALL);
-    expectNormalsStand(meshOf(model));
+    expectNormalsPerpendicular(meshOf(model));
 }
 
 static float highest(const Points &points)
@@ -689,7 +689,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
     for (const std::string what : {"free", "keyed", "constrained"}) {
         __VN_Model *cube = modelMadeBy(VN_dialogGetCube, {User::typedThen(cube::SIZE, "10", cube::OK)});
         meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*makesElement=*/1);
         vn_klusterSetFromTagged(cube, cluster);
         if (what == "keyed")
             cluster->anim = &keys;
@@ -698,7 +698,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
         VN_statusInitPath();
         VN_statusOpenFile();
         vn_clipSelection();
-        EXPECT_EQ(what != "free", vn_statusOfRun().find("don't move new points") != std::string::npos)
+        EXPECT_EQ(what != "free", vn_messagesOfRun().find("don't move new points") != std::string::npos)
             << what;
         vn_statusCloseFile();
         VN_statusDeleteFile();
@@ -713,7 +713,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     VN_Vertex &last = meshOf(cube)->vertices[7];
     const VN_Vector position = last.position;
     last.flags |= VN_VERTEX_TAGGED;
-    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), /*makesElement=*/1);
     vn_klusterSetFromTagged(cube, cluster);
     person.dialogs = {{User::typed(FIRST_COUNT, "3"), User::typed(SECOND_COUNT, "3"),
                        User::typedThen(THIRD_COUNT, "3", OK)}};
@@ -775,10 +775,10 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
 TEST_F(ModelCommand, ClustersOfNurbsStayAnimatedWhenTheDialogOfSubdivideIsClosed)
 {
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}, {5, 0, 0}});
-    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_ONLY_NODE);
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(curve, 2, /*get=*/0, &on);
-    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), /*enlist=*/1));
+    vn_klusterSetFromTagged(curve, VN_klusterAddToList(curve, vn_klusterNewName(curve), /*makesElement=*/1));
     VN_frameCurrent = 1;
     ASSERT_EQ(vn_clusterAddKey(curve), 0);
     VN_nurbsCrvMovePoint(static_cast<__VN_NurbsCrv *>(curve->data[0]), 2, 2, 7, 0);
@@ -831,7 +831,7 @@ TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
     };
     EXPECT_NEAR(volume(), 1, 1e-4f);
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_MODEL), VN_ONLY_NODE);
     person.dialogs = {{{ACTIVE}, {OK}}, {{ACTIVE}, {OK}}};
     ASSERT_EQ(VN_dialogInfoAnimBoolean(), 1);
     const VN_Vector one = {1, 1, 1}, none = {}, lower = {-0.5f, 0, 0};
@@ -880,7 +880,7 @@ TEST_F(ModelCommand, PlainModelsAreMergedIntoOneWithOneMaterial)
     modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     for (__VN_Model *model : models)
-        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
     person.dialogs = {{{merge_options::OK}}};
     const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
     VN_graflistSetMultiSelection(list, /*on=*/0);
@@ -904,7 +904,7 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         VN_meshComputesVertexNormal(mesh, VN_MESH_ALL);
         vn_meshEdge(mesh, 7).flags |= VN_EDGE_HARD_BY_HAND;
         VN_graflistSetMultiSelection(list, /*on=*/1);
-        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_ONLY_NODE);
         // With a distance, a union is made; 0 joins nothing beyond that.
         person.dialogs = {{User::typed(DISTANCE, "0"), {OK}}};
         if (!unites)
@@ -942,11 +942,11 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
             VN_graflistSetMultiSelection(list, /*on=*/1);
             for (int i = 0; i < 2; ++i) {
                 VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
-                vn_meshUnlink(mesh);
+                vn_meshFreeLinks(mesh);
                 vn_meshSetLook(mesh, 5, mesh->flags);
                 VN_meshUpdate(mesh);
                 __VN_Model *ball = addMade(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "ball"));
-                VN_selectGrafnode(list, VN_findGlData(list, ball, VN_GRAF_MODEL), VN_SELECT_NODE);
+                VN_selectGrafnode(list, VN_findGlData(list, ball, VN_GRAF_MODEL), VN_ONLY_NODE);
             }
             if (!dialog.empty())
                 person.dialogs = {dialog, {dialog.back()}}; // the second ball like the first
@@ -1091,7 +1091,7 @@ TEST_F(ModelCommand, ACurveIsClippedByTheChosenPlane)
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 2, 0}, {4, 8, 0}});
     const VN_Vector one = {1, 1, 1}, none = {}, aside = {10, 0, 0};
     VN_modelSetState(curve, &one, &none, &aside);
-    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_ONLY_NODE);
     VN_graflistSetMultiSelection(list, /*on=*/1);
     person.readsMessages = true;
     vn_clipSelection();
@@ -1113,7 +1113,7 @@ TEST_F(ModelCommand, APictureIsLaidOnRowsOfPolygons)
     VN_Mesh *mesh = meshOf(sheet);
     for (const int polygon : {2, 3, 4, 5})
         mesh->polygons[polygon].flags |= VN_POLYGON_SELECTED;
-    VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_ONLY_NODE);
     person.dialogs = {{{NEW_TEXTURE}, {FLIP_U}, {OK}},
                       {User::typedThen(texture_file_2d::PICTURE, "tiles", texture_file_2d::OK)}};
     TARN_t2dAutoAssign();
@@ -1139,7 +1139,7 @@ TEST_F(ModelCommand, WrongNormalsAreComputedAnew)
     mesh->polygons[2].normal = mesh->polygons[2].nodes[1].normal = {0.6f, 0.8f, 0};
     vn_recomputeNormal();
     EXPECT_EQ(length(meshOf(cube)->polygons[2].normal - right), 0);
-    expectNormalsStand(meshOf(cube));
+    expectNormalsPerpendicular(meshOf(cube));
 }
 
 TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
@@ -1147,7 +1147,7 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     using enum dialogs::convert_face::Item;
     __VN_Model *model = add("face", VN_MODELTYPE_FACE, faceOf(square));
     for (const int item : {FIRST_TARGET, LINEAR_FACE, NURBS_FACE}) {
-        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
         person.dialogs = {{{item}, {OK}}};
         const __VN_Model *converted = modelMadeBy(vn_convert);
         ASSERT_TRUE(converted);
@@ -1225,7 +1225,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, VN_ADD_UNSELECTED);
         vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
         VN_edModelSetLTexture2D(material, texture);
-        VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_ONLY_NODE);
 
         const VN_Vector scaling = {1, 2, 3}, angles = {0.5f, 0, 0.25f}, position = {7, 8, 9};
         VN_modelSetState(source, &scaling, &angles, &position);
@@ -1300,10 +1300,10 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
                     word,
                     VN_graflistAddData(list, VN_modelGetNode(faceOf(square), VN_MODELTYPE_FACE, name),
                                        VN_GRAF_MODEL, VN_ADD_UNSELECTED),
-                    VN_LEAVE_FATHER);
+                    VN_KEEP_SELECTION);
             VN_graflistUnselectAll(list);
             VN_graflistSetMultiSelection(list, multiple);
-            VN_selectGrafnode(list, word, VN_SELECT_BRANCH);
+            VN_selectGrafnode(list, word, VN_WHOLE_BRANCH);
             const int items[] = {ok ? ok : int(dialogs::convert_face::OK)};
             person.dialogs = {{{items[0]}}, {{items[0]}}};
             command();
@@ -1393,7 +1393,7 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *source : sources)
             VN_selectGrafnode(list, VN_findGlData(list, const_cast<__VN_Model *>(source), VN_GRAF_MODEL),
-                              VN_SELECT_NODE);
+                              VN_ONLY_NODE);
         const __VN_Model *converted = modelMadeBy(test.command, test.dialog);
         VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(converted);
@@ -1439,7 +1439,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
         }
 
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_ONLY_NODE);
         const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         EXPECT_EQ(image->nbdef, box->nbdef);
@@ -1469,7 +1469,7 @@ TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
         animate(box, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
 
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_ONLY_NODE);
         const __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         for (const float time : {0.0f, 0.5f, 1.0f}) {
@@ -1544,20 +1544,20 @@ TEST_F(ModelCommand, TheImageOfALimbBends)
             }));
     std::erase(models, skin);
     VN_modelCreateParent(VN_findGlData(list, limb->son, VN_GRAF_MODEL),
-                         VN_findGlData(list, skin, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                         VN_findGlData(list, skin, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     const VN_Vector one = {1, 1, 1}, none = {};
     VN_modelSetState(skin, &one, &none, &none);
     skin->envRole = VN_ENV_LOCAL;
     VN_envelopSkelAssign(skin, limb, /*levels=*/100, VN_ASSMTHD_NEAREST);
     const auto bend = [](__VN_Model *root, float angle) {
         const VN_Vector turn = {0, 0, angle};
-        VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(root->son->son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
     };
     bend(limb, 0.8f);
 
     VN_clearSelection(nullptr);
-    VN_selectGrafnode(list, VN_findGlData(list, limb, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, VN_findGlData(list, limb, VN_GRAF_MODEL), VN_WHOLE_BRANCH);
     __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
     ASSERT_TRUE(image);
     const __VN_Model *mirrored = image->son->son;
@@ -1589,7 +1589,7 @@ TEST_F(ModelCommand, TheImageOfAnArmReachesForMirroredPlaces)
     const char *const planes[] = {"0", "1"}; // perpendicular to X, and between the axes
     for (const char *second : planes) {
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+        VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_WHOLE_BRANCH);
         using enum symmetry_plane::Item;
         const __VN_Model *image =
             modelMadeBy([] { vn_symmetrySelection(); }, {{EQUATION},
@@ -1628,12 +1628,12 @@ TEST_F(ModelCommand, ACopiedArmIsLiftedWithItsHand)
     animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{0, 3}, {1, 2}});
     at(0);
     VN_clearSelection(nullptr);
-    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_MODEL), VN_WHOLE_BRANCH);
     __VN_Model *copy = modelMadeBy([] { vn_duplicateSelection(/*polygons=*/0, /*instance=*/0); });
     ASSERT_TRUE(copy);
 
     const VN_Vector up = {0, 5, 0};
-    VN_modelSafeSetTranslation(copy, &up, /*local=*/1, VN_SELECT_BRANCH, /*centre=*/0);
+    VN_modelSafeSetTranslation(copy, &up, /*local=*/1, VN_WHOLE_BRANCH, /*centre=*/0);
     for (const float time : {0.0f, 1.0f}) {
         at(time);
         EXPECT_LT(length(hand->gtrs + up - copy->son->son->son->gtrs), 1e-3f) << time;
@@ -1677,12 +1677,12 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored
                 spline->keys[i].outHandle = spline->keys[i].position + VN_Vector{0.25f, 0.5f, float(i)};
             __VN_Model *model = add("curve", VN_MODELTYPE_SPLINE, spline.release());
             VN_clearSelection(nullptr);
-            VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+            VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
             if (isFace)
                 vn_createFace();
             int16_t on = 1;
             VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
-            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
             ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
             ASSERT_EQ(vn_clusterAddKey(model), 0);
 
@@ -1717,7 +1717,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     __VN_Model *model = modelMadeBy(VN_dialogGetCube, {{cube::OK}});
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     ASSERT_EQ(vn_clusterAddKey(model), 0);
     const auto hasCurve = [](const __VN_Model *each) {
@@ -1753,13 +1753,13 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
         __VN_Model *box = isSon ? add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0})) : top;
         if (isSon) {
             VN_modelCreateParent(VN_findGlData(list, top, VN_GRAF_MODEL),
-                                 VN_findGlData(list, box, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                                 VN_findGlData(list, box, VN_GRAF_MODEL), VN_KEEP_SELECTION);
             std::erase(models, box);
         }
         for (const float time : {0.0f, 1.0f})
             ASSERT_GT(vn_shapeInsertKey(box, time), 0);
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+        VN_selectGrafnode(list, VN_findGlData(list, top, VN_GRAF_MODEL), VN_WHOLE_BRANCH);
 
         __VN_Model *image = inOneCommand([this] {
             return modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
@@ -1787,9 +1787,9 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
     const VN_Vector position = vector(curve->points[1].x, curve->points[1].y, 0);
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(model, 1, /*get=*/0, &on);
-    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*enlist=*/1);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), /*makesElement=*/1);
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
-    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
     vn_createFace();
     ASSERT_EQ(model->type, VN_MODELTYPE_FACE);
     cluster = model->klusters;

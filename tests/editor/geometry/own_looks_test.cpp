@@ -205,7 +205,7 @@ struct OwnLooks : RenderedScene {
         VN_graflistUnselectAll(list);
         VN_graflistSetMultiSelection(list, chosen.size() > 1);
         for (const __VN_Model *model : chosen)
-            VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+            VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
     }
 
     DialogUser person;
@@ -701,7 +701,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         VN_graflistUnselectAll(list);
         VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *model : originals)
-            VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
+            VN_selectGrafnode(list, nodeOf(model), VN_WHOLE_BRANCH);
         person.dialogs = {{{dialogs::symmetry_plane::YZ_PLANE}, {dialogs::symmetry_plane::OK}}};
         inOneCommand(vn_symmetrySelection);
         show(true);
@@ -738,7 +738,7 @@ TEST_F(OwnLooks, OfMirrorImagesAreSharedAsBefore)
         VN_graflistUnselectAll(list);
         VN_graflistSetMultiSelection(list, /*on=*/1);
         for (const __VN_Model *each : {root, one, other})
-            VN_selectGrafnode(list, nodeOf(each), VN_SELECT_BRANCH);
+            VN_selectGrafnode(list, nodeOf(each), VN_WHOLE_BRANCH);
         person.dialogs = {{{dialogs::symmetry_plane::OK}}};
         vn_symmetrySelection();
         std::vector<__VN_Model *> images;
@@ -786,12 +786,12 @@ struct Warnings : OwnLooks {
     // Returns the messages in the log and the questions, which are answered with "yes".
     std::string messagesOf(const std::function<void()> &command)
     {
-        const size_t logged = vn_statusOfRun().size();
+        const size_t logged = vn_messagesOfRun().size();
         person.asked.clear();
         person.answers = {0};
         inOneCommand(command);
         person.answers.clear();
-        std::string messages = vn_statusOfRun().substr(logged);
+        std::string messages = vn_messagesOfRun().substr(logged);
         for (const std::string &question : person.asked)
             messages += question;
         return messages;
@@ -1001,7 +1001,7 @@ TEST_F(Warnings, TellWhereReorderedMeshesGetOtherNormals)
             std::reverse(mesh->polygons[20].nodes, mesh->polygons[20].nodes + mesh->polygons[20].nbNodes);
         if (isFaceted)
             mesh->flags |= VN_MESH_FACETED;
-        vn_meshUnlink(mesh);
+        vn_meshFreeLinks(mesh);
         VN_meshUpdate(mesh);
         const VN_Vector up = {0, 1, 0};
         if (hasOwn)
@@ -1042,7 +1042,7 @@ TEST_F(Warnings, AreLeftOutWhereReorderedMeshesKeepTheirMarkedEdges)
             VN_Mesh *mesh = VN_meshSphere(5, 8, 12);
             if (!isInOrder)
                 std::reverse(mesh->polygons[20].nodes, mesh->polygons[20].nodes + mesh->polygons[20].nbNodes);
-            vn_meshUnlink(mesh);
+            vn_meshFreeLinks(mesh);
             vn_meshSetLook(mesh, 90, mesh->flags);
             VN_meshUpdate(mesh);
             std::set<std::pair<int, int>> marked, kept;

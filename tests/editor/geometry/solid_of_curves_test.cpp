@@ -595,13 +595,13 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
         Hanging hanging;
         bool isCurveKeyed;
         VN_SelectMode moved; // the top model, alone or with its branch
-    } cases[] = {{"the curve alone", BELOW_CURVE, false, VN_SELECT_NODE},
-                 {"the curve with the solid below it", BELOW_CURVE, false, VN_SELECT_BRANCH},
-                 {"a keyed curve alone", BELOW_CURVE, true, VN_SELECT_NODE},
-                 {"the group alone", BELOW_GROUP, false, VN_SELECT_NODE},
-                 {"the group with both", BELOW_GROUP, false, VN_SELECT_BRANCH},
-                 {"the group alone, whose curve is keyed", BELOW_GROUP, true, VN_SELECT_NODE},
-                 {"the group with both, whose curve is keyed", BELOW_GROUP, true, VN_SELECT_BRANCH}};
+    } cases[] = {{"the curve alone", BELOW_CURVE, false, VN_ONLY_NODE},
+                 {"the curve with the solid below it", BELOW_CURVE, false, VN_WHOLE_BRANCH},
+                 {"a keyed curve alone", BELOW_CURVE, true, VN_ONLY_NODE},
+                 {"the group alone", BELOW_GROUP, false, VN_ONLY_NODE},
+                 {"the group with both", BELOW_GROUP, false, VN_WHOLE_BRANCH},
+                 {"the group alone, whose curve is keyed", BELOW_GROUP, true, VN_ONLY_NODE},
+                 {"the group with both, whose curve is keyed", BELOW_GROUP, true, VN_WHOLE_BRANCH}};
     constexpr decltype(&VN_modelSetTranslation) setters[] = {VN_modelSetTranslation, VN_modelSetRotation,
                                                              VN_modelSetScaling};
     float time = 0;
@@ -651,7 +651,7 @@ TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
     __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, /*closed=*/true), *solid = follower(curve);
     __VN_Model *guest = add("guest", VN_MODELTYPE_FACE, splineFace());
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     std::erase(models, guest); // freed with its father
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     EXPECT_EQ(partsOf(solid), "extru 1, guest 2");
@@ -684,7 +684,7 @@ TEST_F(SolidOfCurves, ASurfaceBelowAnOpenSolidIsNoPartOfIt)
             makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false}).release());
     const std::vector<VN_Vector> guestPoints = pointsOf(guest);
     VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     std::erase(models, guest); // freed with its father
     vn_endEditedRelations();
     ASSERT_TRUE(dataOf(solid)) << "the relation has ended";

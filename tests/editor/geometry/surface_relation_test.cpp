@@ -153,7 +153,7 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
         zip(banks[0], first);
         zip(banks[1], last);
         expectTouching(4, 4, 0);
-        VN_selectGrafnode(list, VN_findGlData(list, bridge, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, bridge, VN_GRAF_MODEL), VN_ONLY_NODE);
         for (__VN_Model *turned : {bridge, banks[0]}) {
             VN_historyDispose();
             VN_historySetActive(1);
@@ -590,7 +590,7 @@ struct AllLiveSurfaces : LiveSurfaces {
         }
         if (model->type == VN_MODELTYPE_MESH) {
             const auto *mesh = static_cast<VN_Mesh *>(model->definition);
-            digest.add(vn_meshGivenNormals(mesh, 0, mesh->nbVertices));
+            digest.add(vn_givenNormalsDigest(mesh, 0, mesh->nbVertices));
         }
         return digest.value();
     }

@@ -81,7 +81,7 @@ class ActorCommand : public FrontView
         return add(VN_MODELTYPE_MESH, mesh);
     }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
-    void selectOnly(__VN_Model *model, VN_SelectMode mode = VN_SELECT_NODE)
+    void selectOnly(__VN_Model *model, VN_SelectMode mode = VN_ONLY_NODE)
     {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(model), mode);
@@ -117,7 +117,7 @@ class ActorCommand : public FrontView
         __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
         __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
         __VN_Model *bar = addBar();
-        VN_modelCreateParent(nodeOf(bar), nodeOf(first), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(bar), nodeOf(first), VN_KEEP_SELECTION);
         const int end = outermost(bar);
         return {first, second, bar, end, pointOf(bar, end)};
     }
@@ -222,7 +222,7 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
 {
     const std::vector<__VN_Model *> parts =
         partsOf(drawChain({{.5f, .5f, 0}, {30.5f, .5f, 0}, {60.5f, .5f, 0}}));
-    selectOnly(parts[0], VN_SELECT_BRANCH);
+    selectOnly(parts[0], VN_WHOLE_BRANCH);
     const auto dragJoint = [this](__VN_Model *joint, VN_Vector offset, bool branch,
                                   int button = gl::MIDDLEMOUSE) {
         Pointer::under = nodeOf(joint);
@@ -251,7 +251,7 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
 
     // Chosen by its name, a joint needn't be hit.
     __VN_Model *bar = addBar();
-    selectOnly(parts[0], VN_SELECT_BRANCH);
+    selectOnly(parts[0], VN_WHOLE_BRANCH);
     nodeOf(bar)->selected = VN_SELECTED_NODE; // isn't offered
     user.begin();
     user.dialogs = {{{joints::LIST, 2}, {joints::OK}}};
@@ -296,10 +296,10 @@ void Binding::bindAndUndo(bool global)
     const auto bendsUp = [&] {
         __VN_Model *joint = root->son->son;
         const VN_Vector turn = {0, 0, 1.5707963f}, none = {};
-        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(joint, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
         const VN_Vector bent = pointOf(bar, end);
-        VN_modelSetRotation(joint, &none, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(joint, &none, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
         EXPECT_TRUE(isAt(pointOf(bar, end), before.x, before.y, before.z));
         return bent.y > before.y + 30;
@@ -318,12 +318,12 @@ void Binding::bindAndUndo(bool global)
 
 TEST_F(Binding, ASkinIsHungOnItsSkeleton)
 {
-    bindAndUndo(false);
+    bindAndUndo(/*global=*/false);
 }
 
 TEST_F(Binding, ASkeletonIsHungOnItsSkin)
 {
-    bindAndUndo(true);
+    bindAndUndo(/*global=*/true);
 }
 
 // The rest pose of the joints must be that of the binding, not that of the moment when undo restored them.
@@ -370,7 +370,8 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
     for (const auto &[global, isSkin, isCut] : cases) {
         SCOPED_TRACE(testing::Message() << global << isSkin << isCut);
         __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
-        VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar),
+                             VN_KEEP_SELECTION);
         bar->envRole = global ? VN_ENV_GLOBAL : VN_ENV_LOCAL;
         VN_envelopSkelAssign(bar, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
         const int end = outermost(bar);
@@ -379,13 +380,13 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
         const VN_Vector rest = pointOf(bar, end);
         const auto bend = [&](float angle) {
             const VN_Vector turn = {0, 0, angle};
-            VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetRotation(root->son->son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             VN_envelopHierUpdate(root);
             return pointOf(bar, end);
         };
         const VN_Vector bent = bend(1);
 
-        selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+        selectOnly(isSkin ? bar : root, isSkin ? VN_ONLY_NODE : VN_WHOLE_BRANCH);
         isCut ? VN_cutSelected() : void(VN_deleteSelection(/*noQuestions=*/1));
         if (__VN_Elem *left = isSkin ? vn_elementOf(bar) : nullptr) { // still the group of its skeleton
             EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, /*chapter=*/-1, /*n=*/0));
@@ -429,14 +430,14 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     bar->envRole = VN_ENV_GLOBAL;
     VN_envelopSkelAssign(bar, first, /*levels=*/100, VN_ASSMTHD_NEAREST);
     __VN_Model *eye = addBar(); // added later, so not a part of the skeleton
-    VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(first->son), nodeOf(eye), VN_KEEP_SELECTION);
     const VN_Vector turn = {0, 0, 1}, none = {};
-    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(first->son->son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
     const VN_Vector bent = pointOf(bar, end);
     EXPECT_GT(length(bent - rest), 10);
 
-    attach(bar, second, true);
+    attach(bar, second, /*global=*/true);
     EXPECT_EQ(bar->son, second);
     EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
@@ -448,7 +449,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
         const VN_Vector &position = redo ? rest : bent;
         EXPECT_TRUE(isAt(pointOf(bar, end), position.x, position.y, position.z));
     }
-    VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(first->son->son, &none, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
 }
@@ -549,7 +550,7 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
         const float x = side ? -1 : 1;
         __VN_Model *root = drawChain({{5 * x, .5f, 0}, {25 * x, 5.5f, 0}, {45 * x, .5f, 0}});
         ends[side] = partsOf(root).back();
-        VN_modelCreateParent(nodeOf(body), nodeOf(root), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(body), nodeOf(root), VN_KEEP_SELECTION);
     }
     vn_symmetryDefaults.ref = 1;
     vn_symmetrySetPair(ends[1], ends[0]);
@@ -569,9 +570,9 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
          {std::tuple{VN_CNSMODE_TRANSLATION, &VN_modelSetTranslation, VN_Vector{0, 12, 0}},
           {VN_CNSMODE_TRANSLATION, VN_modelSetTranslation, {3, -4, 1}},
           {VN_CNSMODE_ROTATION, VN_modelSetRotation, {0, 0, 0.2f}}}) {
-        selectOnly(body, VN_SELECT_BRANCH);
+        selectOnly(body, VN_WHOLE_BRANCH);
         ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
-        change(body, &by, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        change(body, &by, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_sceneConstrUpdate(mode, VN_frameToSec(10), &by);
         const VN_Vector moved[] = {ends[0]->gtrs, ends[1]->gtrs};
         VN_sceneFrameUpdate(10);
@@ -589,12 +590,12 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
     const auto [first, second, bar, end, rest] = addBarOverTwoChains();
     vn_envelopeBind(bar, VN_ENV_GLOBAL, first, /*levels=*/100, VN_ASSMTHD_NEAREST);
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(first->son->son, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(first);
     const VN_Vector bent = pointOf(bar, end);
     ASSERT_GT(length(bent - rest), 10);
 
-    attach(bar, second, false);
+    attach(bar, second, /*global=*/false);
     ASSERT_EQ(VN_ENV_RIGID, bar->envRole);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
     for (const int redo : {0, 1, 0}) {
@@ -609,7 +610,7 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
 TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
 {
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {40.5f, 40.5f, 0}});
-    selectOnly(root, VN_SELECT_BRANCH);
+    selectOnly(root, VN_WHOLE_BRANCH);
     const VN_Vector turn = root->son->son->vrot;
     VN_Event event = clickOn(nullptr, gl::MIDDLEMOUSE);
     user.begin();
@@ -644,7 +645,7 @@ TEST_F(ActorCommand, NewBoundsHoldThePointsAroundTheirBone)
                  {VN_ENVBND_LIMITING, vn_JointBounds::FREE, vn_JointBounds::EXCLUDED},
                  {VN_ENVBND_EXCLUDING, vn_JointBounds::EXCLUDED, vn_JointBounds::FREE}};
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
-    VN_modelCreateParent(nodeOf(bar), nodeOf(root), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(bar), nodeOf(root), VN_KEEP_SELECTION);
     vn_envelopeBind(bar, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_WEIGHTED);
     for (const auto &[type, inside, outside] : cases)
         for (const int shape : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}) {
@@ -749,7 +750,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         SCOPED_TRACE(each.what);
         __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *first = root->son;
         __VN_Model *skin = add(each.type, each.make());
-        VN_modelCreateParent(nodeOf(first), nodeOf(skin), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(first), nodeOf(skin), VN_KEEP_SELECTION);
         skin->envRole = each.role;
         VN_envelopSkelAssign(skin, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
 
@@ -790,7 +791,7 @@ struct BoundSkin : ActorCommand {
         root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
         bar = addBar();
         end = outermost(bar);
-        VN_modelCreateParent(nodeOf(root->son), nodeOf(bar), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(root->son), nodeOf(bar), VN_KEEP_SELECTION);
         bar->envRole = VN_ENV_LOCAL;
         VN_envelopSkelAssign(bar, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
         for (void *shape : {bar->data[0], bar->definition})
@@ -817,7 +818,7 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
     __VN_Model *first = root->son, *second = first->son;
     ASSERT_EQ(weightOf(second), 100);
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(second, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(root);
     const VN_Vector before = pointOf(bar, end);
     VN_Event event = clickOn(first);
@@ -864,7 +865,7 @@ TEST_F(BoundSkin, WeightsAreTyped)
     __VN_Model *first = root->son, *second = first->son;
     const DialogUser::Action chooseFirst = {JOINTS, 0};
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(second, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(root);
     const auto markedPoint = [this] {
         const VN_Vector place = pointOf(bar, end);
@@ -928,7 +929,7 @@ TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
     __VN_Model *joint = root->son->son;
     const auto bentTo = [&](float angle, const __VN_Model *model) {
         const VN_Vector turn = {0, 0, angle};
-        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(joint, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_envelopHierUpdate(root);
         return pointOf(model, outermost(model));
     };
@@ -973,11 +974,11 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
         VN_Event event = clickOn(spline, button);
         Pointer::alsoUnder = nodeOf(newer);
         vn_envelopGetDefCrv(&event, /*inner=*/1);
-        return joint->envInfo->crvA.points;
+        return joint->envInfo->innerSwelling.points;
     };
     EXPECT_EQ(pick({{0, 0, 0}, {10, 5, 0}, {5, 0, 0}}), nullptr) << "it turns back";
     EXPECT_EQ(pick({{0, 0, 0}, {10, 0, 0}}), nullptr) << "it is flat";
-    EXPECT_EQ(joint->envInfo->crvA.prm3, 0);
+    EXPECT_EQ(joint->envInfo->innerSwelling.swellAmplitude, 0);
     const float *table = pick({{20, 0, 0}, {10, 6, 0}, {0, 0, 0}}); // drawn to the left
     ASSERT_NE(table, nullptr);
     EXPECT_NEAR(table[0], 0, 1e-5f);
@@ -988,10 +989,10 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     user.dialogs = {
         {DialogUser::typed(START, "50"), DialogUser::typed(END, "40"), DialogUser::typed(FACTOR, "3"), {OK}}};
     vn_envelopDefCrvPrm(/*inner=*/1);
-    EXPECT_EQ(joint->envInfo->crvA.prm4, 3);
-    EXPECT_NEAR(joint->envInfo->crvA.prm1, .4f, 1e-3f);
-    EXPECT_NEAR(joint->envInfo->crvA.prm2, .4f, 1e-3f);
-    EXPECT_EQ(joint->envInfo->crvA.points, table);
+    EXPECT_EQ(joint->envInfo->innerSwelling.swellFactor, 3);
+    EXPECT_NEAR(joint->envInfo->innerSwelling.swellStart, .4f, 1e-3f);
+    EXPECT_NEAR(joint->envInfo->innerSwelling.swellEnd, .4f, 1e-3f);
+    EXPECT_EQ(joint->envInfo->innerSwelling.points, table);
     user.end();
     EXPECT_EQ(pick({{0, 0, 0}, {1, 1, 0}}, gl::MIDDLEMOUSE), nullptr);
 }
@@ -1003,7 +1004,7 @@ TEST_F(ActorCommand, ASkeletonWithoutASkinGoesBackToRest)
     VN_envelopSkelSet(root, /*colour=*/0, VN_WITHOUT_SIBLINGS);
     __VN_Model *joint = root->son->son;
     const VN_Vector rest = joint->vrot, turn = {0, 0, 1};
-    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(joint, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     selectOnly(root);
     vn_envelopReset();
     EXPECT_TRUE(isAt(joint->vrot, rest.x, rest.y, rest.z));
@@ -1013,7 +1014,7 @@ TEST_F(BoundSkin, ASkeletonGoesBackToRest)
 {
     __VN_Model *joint = root->son->son;
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(joint, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     vn_envelopReset();
     EXPECT_TRUE(isAt(joint->vrot, 0, 0));
     EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);

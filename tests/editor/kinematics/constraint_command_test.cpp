@@ -155,7 +155,7 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
         EXPECT_EQ("114 c1", constraints("b")) << relation;
     }
     // A model that rests on a part of itself would climb with each frame.
-    VN_modelCreateParent(node("b"), node("d"), VN_LEAVE_FATHER);
+    VN_modelCreateParent(node("b"), node("d"), VN_KEEP_SELECTION);
     std::erase(models, model("d"));
     select(model("d"), false);
     for (const int relation : {VN_REL_POSITION_CONSTRAINT, VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
@@ -179,7 +179,7 @@ TEST_F(ConstraintCommands, ACircleIsRefusedAndNothingElseIsLost)
 TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
 {
     const auto join = [this](const char *father, const char *son) {
-        VN_modelCreateParent(node(father), node(son), VN_LEAVE_FATHER);
+        VN_modelCreateParent(node(father), node(son), VN_KEEP_SELECTION);
         takeModels();
     };
     const auto constrain = [this](__VN_Model *each) {
@@ -199,7 +199,7 @@ TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
     __VN_Model *hat = show("hat");
     constrain(hat);
     model("a")->type = VN_MODELTYPE_MESH;
-    VN_modelCreateParent(node("a"), VN_findGlData(list, hat, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+    VN_modelCreateParent(node("a"), VN_findGlData(list, hat, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     EXPECT_EQ("110 a1", relations(vn_elementOf(hat)));
     EXPECT_EQ("110 b1, 117 d1", constraints("a"));
 
@@ -291,9 +291,9 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
 // Parts that are selected with their branch follow their father, and need no constraints of their own.
 TEST_F(ConstraintCommands, AModelIsConstrainedWithoutItsParts)
 {
-    VN_modelCreateParent(node("a"), node("b"), VN_LEAVE_FATHER);
+    VN_modelCreateParent(node("a"), node("b"), VN_KEEP_SELECTION);
     takeModels();
-    VN_selectGrafnode(list, node("a"), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node("a"), VN_WHOLE_BRANCH);
     PresentUser user;
     user.dialogs = {{{position_limit::WORLD}, {position_limit::OK}}, {{rotation_limit::OK}}};
     EXPECT_FALSE(vn_positionLimitDialog());

@@ -57,7 +57,7 @@ class Constraints : public SavedScene
 
     static void place(__VN_Model *model, VN_Vector translation)
     {
-        VN_modelSetTranslation(model, &translation, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &translation, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     }
 
     void drag(__VN_Model *model, float x)
@@ -486,13 +486,13 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
 
     // A flatter roof keeps its width, but its normals get steeper. The rotation of the father must not matter.
     const VN_Vector flat = {1, 0.5f, 1}, turn = {0.5f, 0.3f, 0.1f}, size = {3, 1, 1};
-    VN_modelSetScaling(roof, &flat, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetRotation(tower, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetScaling(tower, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(roof, &flat, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(tower, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(tower, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_modelCreateParentship(tower, cat);
     std::erase(models, cat);
     const VN_Vector above = {3, 3, 0};
-    VN_modelSetGlobalTranslation(cat, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetGlobalTranslation(cat, &above, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     at(0);
     EXPECT_TRUE(near({1 / std::sqrt(5.0f), 2 / std::sqrt(5.0f), 0}, axis(cat, 1)));
 }
@@ -572,7 +572,7 @@ TEST_F(Constraints, WhatDipsIntoTheGroundStaysUpright)
     const float s = std::sqrt(0.5f);
     __VN_Model *roof = showRoof(), *barrow = show("barrow"), *load = showBox("load", {10, 5, 10});
     const VN_Vector small = {0.1f, 0.1f, 0.1f};
-    VN_modelSetScaling(barrow, &small, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(barrow, &small, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_modelCreateParentship(barrow, load);
     std::erase(models, load);
     constrain(barrow, VN_REL_NORMAL_CONSTRAINT, roof);
@@ -736,7 +736,7 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     EXPECT_EQ("", relations(vn_elementOf(ring)) + relations(vn_elementOf(glove)))
         << "there is no cluster yet";
 
-    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*enlist=*/1);
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), /*makesElement=*/1);
     static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= VN_VERTEX_TAGGED;
     ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
     VN_klusterActivate(glove, finger, /*tag=*/0, /*saveHistory=*/0);
@@ -779,7 +779,7 @@ TEST_F(Constraints, ModelsRestOnAPlane)
 
     // Rounding must not move a model, however often the scene is evaluated.
     const VN_Vector slope = {0.2f, 0.4f, 0.1f};
-    VN_modelSetRotation(floor, &slope, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(floor, &slope, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     for (int i = 0; i < 20; ++i) {
         place(box, {0.7f * float(i), 9, 0.3f * float(i)});
         at(0);
@@ -796,8 +796,8 @@ TEST_F(Constraints, WhatIsHeldStaysWithTheOtherScalingMethod)
                *hand = newModel("hand", arm);
     VN_graflistAddData(list, group, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector stretched = {1, 3, 1}, turn = {0, 0, 0.5f};
-    VN_modelSetScaling(group, &stretched, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetRotation(arm, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(group, &stretched, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(arm, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(post, {8, 5, 2});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, post);
     at(0);
@@ -836,7 +836,7 @@ TEST_F(Constraints, AGroupedModelMovesOnATiltingFloorAsBefore)
     place(box, {10, 6, 0});
     place(group, {7, 5, 3});
     const VN_Vector turn = {0.3f, 0.5f, 0.7f};
-    VN_modelSetRotation(group, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(group, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     constrain(box, VN_REL_BOUND_PLANE, floor);
     at(1);
     at(1);
@@ -857,7 +857,7 @@ TEST_F(Constraints, AGroupedModelMovesOnATiltingFloorAsBefore)
                   *son = VN_findGlData(list, box, VN_GRAF_MODEL);
     inOneCommand([=] {
         VN_modelSaveHistoryParenting(son, father, VN_SAVE_JOIN);
-        VN_modelCreateParent(father, son, VN_LEAVE_FATHER);
+        VN_modelCreateParent(father, son, VN_KEEP_SELECTION);
     });
     expectSame("grouped");
     for (const int redo : {0, 1, 0}) {
@@ -874,7 +874,7 @@ TEST_F(Constraints, AGroupThatStandsOnItsOwnCentreIsReported)
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *group = show("group"),
                *box = showBox("box", {1, 1, 1});
     VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL), VN_findGlData(list, box, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     takeModels();
     Pointer pointer;
     Pointer::under = VN_findGlData(list, floor, VN_GRAF_MODEL);
@@ -911,10 +911,10 @@ TEST_F(Constraints, AGroupIsLiftedOffTheModelThatRestsInIt)
                *group = show("group");
     constrain(box, VN_REL_BOUND_PLANE, floor);
     VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL), VN_findGlData(list, box, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     takeModels();
     at(0);
-    VN_selectGrafnode(list, VN_findGlData(list, group, VN_GRAF_MODEL), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, VN_findGlData(list, group, VN_GRAF_MODEL), VN_WHOLE_BRANCH);
     ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0));
     place(group, {0, 3, 0});
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, nullptr);
@@ -928,7 +928,7 @@ TEST_F(Constraints, AModelInTheGroupOfItsFloorStillStandsOnIt)
                *box = showBox("box", {1, 1, 1});
     const auto put = [&](__VN_Model *parent, __VN_Model *child) {
         VN_modelCreateParent(VN_findGlData(list, parent, VN_GRAF_MODEL),
-                             VN_findGlData(list, child, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, child, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     };
     place(floor, {0, 5, 0});
     constrain(box, VN_REL_BOUND_PLANE, floor);
@@ -964,7 +964,7 @@ TEST_F(Constraints, APlaneHoldsTheNewParentOfItsModelForAsLong)
         animate(sledge, VN_FCV_MODEL_TRANSLATION_Y, 30);
         holdOnPlane(isPutOn ? box : sledge, floor, 1, 2);
         VN_modelCreateParent(VN_findGlData(list, sledge, VN_GRAF_MODEL),
-                             VN_findGlData(list, box, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, box, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         takeModels();
         for (const float time : {0.5f, 1.5f, 2.5f}) {
             at(time);
@@ -1116,7 +1116,7 @@ TEST_F(Constraints, LimitsAndFormulasOfAModelWinOverItsPlane)
                *rail = show("rail");
     std::erase(models, hand);
     VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     place(rail, {4, 7, 1});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
     constrain(box, VN_REL_BOUND_PLANE, floor);
@@ -1192,7 +1192,7 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
             std::erase(models, hand);
             for (__VN_Model *part : {hand, hip})
                 VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                                     VN_findGlData(list, part, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                                     VN_findGlData(list, part, VN_GRAF_MODEL), VN_KEEP_SELECTION);
             animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // keeps the foot, which is held, in reach
             animate(floor, VN_FCV_MODEL_ROTATION_Z, tilt);
             each.prepare();
@@ -1212,7 +1212,7 @@ TEST_F(Constraints, WhatRestsOnAPlaneIsTheSameFromAnyFrameInAGroupAndAfterALoad)
                 std::erase(models, body);
                 __VN_Model *group = show("group");
                 VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
-                                     VN_findGlData(list, body, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                                     VN_findGlData(list, body, VN_GRAF_MODEL), VN_KEEP_SELECTION);
             }
             for (const float before : {0.0f, 0.25f, 1.0f}) {
                 at(before);
@@ -1244,7 +1244,7 @@ TEST_F(Constraints, FormulasAddOnceToPartsOfWhatRestsOnAPlane)
     for (__VN_Model *part : {hand, foot}) {
         std::erase(models, part);
         VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                             VN_findGlData(list, part, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, part, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     }
     place(rail, {4, 7, 1});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, rail);
@@ -1283,7 +1283,7 @@ TEST_F(Constraints, AModelOnASlopeGetsAPathThroughItsFormerPositions)
 {
     __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     const VN_Vector turn = {0, 0, 0.3f};
-    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(slope, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(box, {2, 9, 3});
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
     constrain(box, VN_REL_BOUND_PLANE, slope);
@@ -1306,7 +1306,7 @@ TEST_F(Constraints, WhatHasKeysForOneAxisLiesOnASlopeWhereItLayAtFirst)
 {
     __VN_Model *slope = showBox("slope", {50, 1, 50}), *box = showBox("box", {1, 1, 1});
     const VN_Vector turn = {0, 0, 0.3f};
-    VN_modelSetRotation(slope, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(slope, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     at(0);
     place(box, {2, 9, 3});
     animate(box, VN_FCV_MODEL_TRANSLATION_X, 6);
@@ -1325,9 +1325,9 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
 {
     __VN_Model *car = show("car"), *ball = show("ball"), *rail = show("rail");
     const VN_Vector turn = {0.3f, 0.5f, 0.7f};
-    VN_modelSetRotation(car, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(car, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_modelCreateParent(VN_findGlData(list, car, VN_GRAF_MODEL), VN_findGlData(list, ball, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     takeModels();
     place(ball, {1, 2, 3});
     const VN_Vector begun = ball->gtrs;
@@ -1385,7 +1385,7 @@ TEST_F(Constraints, ABodyOnAHeldFootRisesAndSinksEvenly)
         VN_chainAddJoint(hip, VN_IN_PLANE, VN_BONE_BY_ANGLES, {}, /*length=*/4, VN_IKCNS_UP_VECTOR),
         VN_IN_PLANE, VN_BONE_BY_ANGLES, {0, 0, 1}, /*length=*/4, VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hip, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     place(stone, {0, 0.6f, 0}); // slightly below the surface of the floor
     constrain(named("eff2"), VN_REL_POSITION_CONSTRAINT, stone);
     animate(body, VN_FCV_MODEL_TRANSLATION_X, 3); // the knee has less and less room to bend
@@ -1417,7 +1417,7 @@ TEST_F(Constraints, ABodyOnAHeldSoleNeitherHopsNorFliesAway)
     place(sole, foot->gtrs);
     for (const auto &[father, son] : {std::pair{body, hip}, {foot, sole}})
         VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
-                             VN_findGlData(list, son, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, son, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     takeModels();
     constrain(foot, VN_REL_POSITION_CONSTRAINT, stone);
     constrain(body, VN_REL_BOUND_PLANE, floor);
@@ -1440,7 +1440,7 @@ TEST_F(Constraints, ABodyOnItsHeldHandRisesAndSinksEvenlyAndStaysNear)
     __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {1, 1, 1}),
                *hand = showBox("hand", {0.4f, 0.4f, 0.4f}), *stone = show("stone");
     VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     takeModels();
     place(body, {0, 6, 0});
     constrain(hand, VN_REL_POSITION_CONSTRAINT, stone);
@@ -1466,7 +1466,7 @@ TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
                    *torch = older ? older : show("torch");
         std::erase(models, hand);
         VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
-                             VN_findGlData(list, hand, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, hand, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         place(hand, {5, 2, 0});
         animate(torch, VN_FCV_MODEL_ROTATION_Y, 90);
         constrain(body, VN_REL_BOUND_PLANE, floor);
@@ -1495,7 +1495,7 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
         const VN_Vector step = {0, 0, float(-2 * M_PI / steps)};
         for (int i = 0; i < steps; ++i) {
             const VN_Vector angles = box->vrot + step;
-            VN_modelSetRotation(box, &angles, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetRotation(box, &angles, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, 0, &step);
         }
     };
@@ -1522,7 +1522,7 @@ TEST_F(Constraints, APlaneCarriesABoxAlsoIfItsAngleIsTyped)
     Pointer pointer;
     for (const float angle : {0.5f, 0.0f}) {
         const VN_Vector typed = {0, 0, angle}, before = box->gtrs;
-        VN_doRot(&pointer.view, VN_GROUPTYPE_Z, 0, &typed, '\0');
+        VN_doRot(&pointer.view, VN_ONLY_Z, 0, &typed, '\0');
         const VN_Vector shown = box->gtrs;
         EXPECT_FALSE(near(before, shown)) << angle;
         at(0);
@@ -1539,7 +1539,7 @@ __VN_Model *Constraints::showHeldSheet(int relation, __VN_Model *centre)
     auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
     rest->vertices[4].flags |= VN_VERTEX_TAGGED;
     rest->vertices[5].flags |= VN_VERTEX_TAGGED;
-    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), /*enlist=*/1);
+    kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), /*makesElement=*/1);
     EXPECT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
     VN_klusterActivate(sheet, strip, /*tag=*/0, /*saveHistory=*/0);
     constrain(sheet, relation, centre);
@@ -1599,7 +1599,7 @@ TEST_F(Constraints, ADeletedClusterMovesNothingWhenACommandEnds)
     for (__VN_Model *model : {centre, sheet})
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     VN_klusterDisposeAll(sheet);
-    vn_updateAfterCommand();
+    vn_updateAfterPlacing();
     EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
 }
 
@@ -1637,8 +1637,8 @@ TEST_F(Constraints, ModelsMirrorEachOther)
     __VN_Model *left = show("left"), *right = show("right");
     vn_symmetrySetPair(left, right);
     const VN_Vector turn = {0.3f, 0.4f, 0.5f}, size = {1, 2, 3};
-    VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetScaling(right, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(right, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(right, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(right, {3, 1, 2});
     at(0);
     EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
@@ -1668,8 +1668,8 @@ TEST_F(Constraints, MirrorImagesStaySuch)
     for (const auto &[plane, image] : cases) {
         SCOPED_TRACE(plane);
         __VN_Model *left = show("left"), *right = show("right");
-        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-        VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(left, &image, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(right, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
         vn_symmetrySetPair(left, right);
         vn_symmetryDefaults.plane = before;
@@ -1692,15 +1692,15 @@ TEST_F(Constraints, MirroredCopiesStayMirrored)
         const VN_Vector normal = {float(plane == VN_MIRROR_YZ), float(plane == VN_MIRROR_XZ),
                                   float(plane == VN_MIRROR_XY)};
         __VN_Model *left = show("left"), *right = show("right");
-        VN_modelSetRotation(right, &first, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(right, &first, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_Vector image = {};
         vn_mirroredAngles(right->grot, normal, &image);
-        VN_modelSetRotation(left, &image, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(left, &image, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         const int32_t before = std::exchange(vn_symmetryDefaults.plane, plane);
         vn_symmetrySetPair(left, right);
         vn_symmetryDefaults.plane = before;
         for (const VN_Vector &turn : {first, later}) {
-            VN_modelSetRotation(right, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetRotation(right, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             at(0);
             for (const int along : {0, 1}) {
                 const VN_Vector original = axis(right, along);
@@ -1785,12 +1785,12 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     __VN_Model *body = newModel("body"), *left = newModel("left", body), *right = newModel("right", body);
     VN_graflistAddData(list, body, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const VN_Vector turn = {0.2f, 1.2f, -0.4f}, hand = {0.3f, 0.4f, 0.5f};
-    VN_modelSetRotation(body, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(body, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(body, {50, 3, 2});
     vn_symmetryDefaults.ref = 1;
     vn_symmetrySetPair(left, right);
     vn_symmetryDefaults.ref = 0;
-    VN_modelSetRotation(right, &hand, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(right, &hand, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     place(right, {3, 1, 2});
     at(0);
     EXPECT_TRUE(near({-3, 1, 2}, left->trans));
@@ -1984,7 +1984,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
     __VN_Model *rails = show("rails"),
                *path = showCurve("path", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}), *ball = show("ball");
     VN_modelCreateParent(VN_findGlData(list, rails, VN_GRAF_MODEL), VN_findGlData(list, path, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     std::erase(models, path); // freed with its father
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
     VN_graflistAddData(list, camera, VN_GRAF_CAMERA, VN_ADD_UNSELECTED);

@@ -113,10 +113,11 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
 {
     __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {});
     VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     for (const char *name : {"brick", "other brick"})
         VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
-                             VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL),
+                             VN_KEEP_SELECTION);
     const struct {
         __VN_Model *picked;
         int button;
@@ -144,7 +145,7 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     __VN_Model *bodies[] = {body(cube("one", {1, 1, 1}, {})), body(cube("two", {1, 1, 1}, {}))};
     for (__VN_Model *each : bodies)
         VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
-                             VN_findGlData(list, each, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, each, VN_GRAF_MODEL), VN_KEEP_SELECTION);
     for (const int i : {0, 1}) {
         select(bodies[i], VN_SELECTED_NODE);
         EXPECT_NE(std::string::npos,

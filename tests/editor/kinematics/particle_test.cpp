@@ -340,7 +340,7 @@ class Particles : public SavedScene
     {
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }

@@ -48,14 +48,14 @@ class PoseUndo : public AnimatedScene
     {
         inOneCommand([&] {
             VN_graflistUnselectAll(list);
-            VN_graflistSelectData(list, model, vn_modelIsEffector(model) ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+            VN_graflistSelectData(list, model, vn_modelIsEffector(model) ? VN_ONLY_NODE : VN_WHOLE_BRANCH);
             VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), VN_SONS_FOLLOW,
                                          VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
             VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
             if (vn_modelIsEffector(model))
                 VN_skeEffectorTrans(model, position, /*absolute=*/1, /*fromPosition=*/1);
             else
-                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+                VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
         });
         return model->gtrs;
@@ -138,7 +138,7 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     const auto show = [this](const char *name, VN_Vector position) {
         __VN_Model *model = newModel(name);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         return model;
     };
     __VN_Model *eye = show("eye", {0, 0, 0}), *aim = show("aim", {11, 3, 2}), *hand = show("hand", {5, 0, 0});
@@ -150,8 +150,8 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     const VN_Vector looking = eye->vrot;
 
     const VN_Vector turned = {0.1f, 0.2f, 0.3f}, position = {1, 2, 3};
-    inOneCommand([&] { VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW); });
-    inOneCommand([&] { VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW); });
+    inOneCommand([&] { VN_modelSetRotation(hand, &turned, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW); });
+    inOneCommand([&] { VN_modelSetTranslation(hand, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW); });
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
         EXPECT_NEAR(length(eye->vrot - looking), 0, 1e-4f) << redo;
@@ -227,7 +227,7 @@ TEST_F(PoseUndo, ALegWithAnUpVectorIsKeyedAsItStands)
                                         VN_IKCNS_NONE);
     models.push_back(root);
     const VN_Vector turned = {0, 0.3f, 0}, place = foot->gtrs;
-    VN_modelSetRotation(root, &turned, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(root, &turned, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_invKinSetGoal(foot, place);
     VN_sceneRefresh();
     const VN_Vector side = {knee->grot[1][0], knee->grot[1][1], knee->grot[1][2]};
@@ -247,7 +247,7 @@ TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
                                         VN_IKCNS_NONE);
     VN_graflistAddData(list, hips, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     VN_modelCreateParent(VN_findGlData(list, hips, VN_GRAF_MODEL), VN_findGlData(list, root, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     animate(hips, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {2, 1}});
     const auto at = [](int frame) {
         VN_frameCurrent = frame;
@@ -259,7 +259,7 @@ TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
         VN_modelSaveHistoryTransform(VN_findGlData(list, hips, VN_GRAF_MODEL), VN_SONS_FOLLOW,
                                      VN_POINTS_FOLLOW, VN_TRSFTARGET_MODEL);
         const VN_Vector twice = {2, 2, 2};
-        VN_modelSetScaling(hips, &twice, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetScaling(hips, &twice, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_invKinGoalInvalidate(hips);
         VN_sceneRefresh();
     });

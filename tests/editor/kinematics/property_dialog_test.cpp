@@ -130,7 +130,7 @@ TEST_F(PropertyDialogs, MatterGoesToChainsThatHangFromOthers)
                *neck = VN_chainAddJoint(figure, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE)->father;
     VN_chainAddJoint(hair, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, /*length=*/1, VN_IKCNS_NONE);
     VN_modelCreateParent(VN_findGlData(list, neck, VN_GRAF_MODEL), VN_findGlData(list, hair, VN_GRAF_MODEL),
-                         VN_LEAVE_FATHER);
+                         VN_KEEP_SELECTION);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = VN_SELECTED_NODE;
     EXPECT_EQ(1, run(MATTER, {{{OK_FOR_ALL}}}));
@@ -183,7 +183,7 @@ TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
     VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
     __VN_Model *joint = root->son;
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    VN_modelCreateParent(nodeOf(joint), nodeOf(boxes[0]), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(joint), nodeOf(boxes[0]), VN_KEEP_SELECTION);
     const auto selectOnly = [&](__VN_Model *model) {
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             node->selected = VN_SELECTED_NOT;
@@ -239,7 +239,7 @@ TEST_F(PropertyDialogs, MatterOfAChainLeavesWhatItsBodiesWereGiven)
     for (const float x : {5.0f, 10.0f})
         VN_chainAddJoint(root, VN_IN_SPACE, VN_BONE_BY_ANGLES, {}, x, VN_IKCNS_NONE);
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    VN_modelCreateParent(nodeOf(root->son->son), nodeOf(boxes[0]), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(root->son->son), nodeOf(boxes[0]), VN_KEEP_SELECTION);
     const auto selectOnly = [&](__VN_Model *model) {
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             node->selected = VN_SELECTED_NOT;

@@ -106,7 +106,7 @@ TEST_F(LightDialogTest, OfSeveralLightsTheOneSelectedLastIsEdited)
 {
     light *former = create({{SPOT}, {OK}}), *other = create({{SPOT}, {OK}});
     VN_graflistSetMultiSelection(list, /*on=*/1);
-    VN_graflistSelectData(list, former, VN_SELECT_NODE);
+    VN_graflistSelectData(list, former, VN_ONLY_NODE);
     for (const float red : {0.5f, 0.25f}) {
         user.dialogs = {{User::typed(RED, std::to_string(red)), {OK}}};
         VN_editLightDialog(nullptr);

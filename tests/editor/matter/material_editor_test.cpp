@@ -46,7 +46,7 @@ class MaterialEditorTest : public MaterialScene
         VN_graflistAddData(list, object, type, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     }
 
-    __VN_Model *wearing(const char *name, __VN_Material *material)
+    __VN_Model *addWearing(const char *name, __VN_Material *material)
     {
         __VN_Model *model = giveMesh(newModel(name), {0, 0});
         select(model, VN_GRAF_MODEL);
@@ -63,7 +63,7 @@ TEST_F(MaterialEditorTest, ChangesWhatTheUserChangedOnceAccepted)
     gold->blurWidth = 4;
     __VN_LclMap *texture = VN_textureAllocate();
     vn_textureLink(&gold->texture2D, &gold->lastTexture2D, &gold->nbTexture2D, texture);
-    wearing("ring", gold);
+    addWearing("ring", gold);
 
     const std::deque<User::Action> edits = {User::typed(EXPONENT, "8"),
                                             User::typed(RED, "0.25"),
@@ -124,7 +124,7 @@ TEST_F(MaterialEditorTest, AnotherShadingKeepsAllColours)
     __VN_Material *gold = addMaterial("gold");
     gold->diffuse = {0, 1, 0, 0};
     gold->specular = {0, 0, 1, 0};
-    wearing("ring", gold);
+    addWearing("ring", gold);
     const VN_Scroll *area = vn_dialogItem(VN_dialogGet(dialogs::material_editor::DIALOG), TRIANGLE);
     User::Action toSpecular = {TRIANGLE};
     toSpecular.above = (area->y2 - area->y1) / 2 - 25;
@@ -140,7 +140,7 @@ TEST_F(MaterialEditorTest, AnotherShadingKeepsAllColours)
 TEST_F(MaterialEditorTest, PolygonsGetTheirNewMaterial)
 {
     __VN_Material *gold = addMaterial("gold");
-    __VN_Model *ring = wearing("ring", gold);
+    __VN_Model *ring = addWearing("ring", gold);
     vn_modelMakeMaterialCurrent(ring, 1); // as for a new index
     user.dialogs = {{User::typed(NAME, "gold"),
                      User::typed(REFLECTIVITY, "1"),
@@ -170,9 +170,9 @@ TEST_F(MaterialEditorTest, ManyMaterialsAreOverwrittenOnlyWithConsent)
 {
     __VN_Material *gold = addMaterial("gold"), *tin = addMaterial("tin");
     gold->exponent = tin->exponent = 5;
-    wearing("ring", gold);
-    wearing("cup", tin);
-    wearing("lid", tin);
+    addWearing("ring", gold);
+    addWearing("cup", tin);
+    addWearing("lid", tin);
     user.answers = {1};
     EXPECT_FALSE(vn_materialDialog());
     user.answers = {0};
@@ -182,7 +182,7 @@ TEST_F(MaterialEditorTest, ManyMaterialsAreOverwrittenOnlyWithConsent)
     EXPECT_TRUE(vn_materialDialog());
     vn_statusCloseFile();
     VN_statusDeleteFile();
-    EXPECT_NE(vn_statusOfRun().find("2 materials now"), std::string::npos) << vn_statusOfRun();
+    EXPECT_NE(vn_messagesOfRun().find("2 materials now"), std::string::npos) << vn_messagesOfRun();
     EXPECT_EQ(gold->exponent, VN_defaultMaterial.exponent);
     EXPECT_EQ(tin->exponent, VN_defaultMaterial.exponent);
     EXPECT_STREQ(gold->name, "gold") << "each keeps its name";
@@ -211,7 +211,7 @@ TEST_F(MaterialEditorTest, LongNamesStayWhole)
                                  "Schrankwand_Eiche_dunkelgr\u00fcn_unten"};
     for (const std::string &name : names) {
         __VN_Material *oak = addMaterial("oak");
-        wearing("door", oak);
+        addWearing("door", oak);
         user.dialogs = {{User::typed(NAME, name), {OK}}, {{OK}}};
         EXPECT_TRUE(vn_materialDialog());
         EXPECT_TRUE(vn_materialDialog());

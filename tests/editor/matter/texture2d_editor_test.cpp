@@ -299,7 +299,7 @@ TEST_F(Texture2DEditorTest, PicturesOfOtherProgramsAreConverted)
         ASSERT_TRUE(writePng((folder + name).c_str(), 2, 2, pixels));
     VN_standaloneRenderer = 1; // makes messages single lines
     testing::internal::CaptureStderr();
-    EXPECT_EQ(vn_ownPicture("wave.2.png", true), "wave.2");
+    EXPECT_EQ(vn_pictureInOwnFormat("wave.2.png", true), "wave.2");
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "Converting the picture, please wait...\n"
               "wave.2.png was copied to wave.2.pic, and the other frames beside it.\n");
@@ -323,7 +323,7 @@ TEST_F(Texture2DEditorTest, AMissingScriptIsTold)
     VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
     vn_statusCloseFile();
     VN_statusDeleteFile();
-    EXPECT_NE(vn_statusOfRun().find("This script can't be read"), std::string::npos) << vn_statusOfRun();
+    EXPECT_NE(vn_messagesOfRun().find("This script can't be read"), std::string::npos) << vn_messagesOfRun();
 }
 
 TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)

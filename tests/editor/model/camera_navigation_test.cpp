@@ -140,7 +140,7 @@ TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)
     *path = newModel("rail");
     VN_statusInitPath();
     VN_statusOpenFile();
-    const auto isTold = [] { return vn_statusOfRun().find("goes back to it") != std::string::npos; };
+    const auto isTold = [] { return vn_messagesOfRun().find("goes back to it") != std::string::npos; };
     drag(VN_cameraRoll, gl::MIDDLEMOUSE, /*across=*/0, 5, 19, 9);
     EXPECT_FALSE(isTold()) << "a rolled camera stays on its path";
     drag(VN_tumbling, gl::LEFTMOUSE, 5, 4);

@@ -237,8 +237,8 @@ TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
                     addSpline(type, {{x, 0, 0}, {x + 10, 5, 0}, {x + 20, 0, 0}, {x + 30, 5, 0}});
                 spline->keys[1 + i].flags |= VN_POINT_TAGGED;
                 curves[i] = node;
-                kluster *cluster =
-                    VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)), /*enlist=*/1);
+                kluster *cluster = VN_klusterAddToList(vn_modelOf(node), vn_klusterNewName(vn_modelOf(node)),
+                                                       /*makesElement=*/1);
                 ASSERT_EQ(1, vn_klusterSetFromTagged(vn_modelOf(node), cluster));
                 cluster->anim = VN_clusterDataAllocate();
                 cluster->anim->keys = VN_clusterKeyAllocate(1, VN_MODELTYPE_SPLINE);
@@ -246,7 +246,7 @@ TEST_F(CurveCommand, JoinedCurvesKeepTheirClusters)
                 cluster->anim->keys->entries[0] = x;
             }
             VN_clearSelection();
-            VN_selectGrafnode(list, curves[0], VN_SELECT_NODE);
+            VN_selectGrafnode(list, curves[0], VN_ONLY_NODE);
             user.dialogs = {{{method}, {OK}}};
             clickOn({curves[1]});
             VN_Event *event = nullptr;
@@ -302,7 +302,7 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
     EXPECT_EQ(vn_modelOf(list->lastSelected)->type, VN_MODELTYPE_PATCH);
 
     // A curve that is selected before is the first one.
-    VN_selectGrafnode(list, sections[1], VN_SELECT_NODE);
+    VN_selectGrafnode(list, sections[1], VN_ONLY_NODE);
     event.type = VN_EVENT_MENU;
     vn_doSkin(&event);
     click(sections[2], gl::LEFTMOUSE);
@@ -465,7 +465,7 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
 
     // A b-spline is continued by a copy whose keys lie on the curve.
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
-    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, VN_ONLY_NODE);
     const int before = nbModels(), stepsBefore = vn_historySteps();
     user.dialogs = {{{APPLY}, {CANCEL}}};
     vn_drafting();

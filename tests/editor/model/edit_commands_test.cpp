@@ -91,7 +91,7 @@ struct EditCommands : CurrentScene {
         __VN_Model *model = VN_modelAllocate(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
         const VN_Vector position = {x, 0, 0};
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         return model;
     }
@@ -170,7 +170,7 @@ TEST_F(EditCommands, JoinAndCutModelsThatFormulasPlace)
         __VN_Model *cart = make("cart", 1), *placed = make(name.c_str(), 2), *joined = placed;
         if (name == "rider") {
             joined = make("horse", 2);
-            VN_modelCreateParent(nodeOf(joined), nodeOf(placed), VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(joined), nodeOf(placed), VN_KEEP_SELECTION);
         }
         for (const char *text : {".G.etrnx = 4", ".etrny += 2"})
             addFormula(name + text);
@@ -212,7 +212,7 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(tent), nodeOf(peg), VN_KEEP_SELECTION);
     vn_modelPutIntoLattice(tent, /*branch=*/true, vn_latticeAround(tent, /*branch=*/true, cells, kinds));
     select({pole, peg}); // one message for all
     EXPECT_EQ(told(VN_cutSelected),
@@ -220,7 +220,7 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
 
     VN_itemSetConstraint(pole, VN_GRAF_MODEL, tent, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
     const VN_Vector size = {2, 2, 2};
-    VN_modelSetScaling(pole, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(pole, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_sceneFrameUpdate(VN_frameCurrent);
     select({pole});
     // A frozen scaling leaves the centre around which it turns.
@@ -271,7 +271,7 @@ TEST_F(EditCommands, TellWhoLooksDifferentBelowAFather)
     for (const auto &[what, ofFather, ofSon, isFatherLabelled, isTold] : cases) {
         __VN_Model *father = make("father"), *son = make("son"), *top = make("top");
         VN_modelDeleteDefinition(top, VN_ALL_DEFINITIONS); // only its son is visible
-        VN_modelCreateParent(nodeOf(top), nodeOf(son), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(top), nodeOf(son), VN_KEEP_SELECTION);
         if (ofFather)
             VN_materialAssociate(father, ofFather, /*force=*/1, /*askProjection=*/0, /*projection=*/0);
         if (ofSon)
@@ -299,7 +299,7 @@ TEST_F(EditCommands, GiveAJointAllItsChildren)
         VN_chainAddJoint(root, /*is3D=*/1, VN_BONE_BY_ANGLES, {}, 5, VN_IKCNS_NONE);
         __VN_Model *joint = root->son, *a = make("a", 1), *b = make("b", 2);
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(joint), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(joint), VN_ONLY_NODE);
         for (__VN_Model *child : {a, b}) {
             VN_doFather(click(gl::LEFTMOUSE, child));
             EXPECT_EQ(child->father, joint) << child->name << several;
@@ -414,7 +414,7 @@ TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
             VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
             instance->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(instance, master);
-            VN_modelCreateParent(nodeOf(master), nodeOf(son), VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(master), nodeOf(son), VN_KEEP_SELECTION);
             VN_modelSetState(son, &even, &turnOfSon, &position);
             VN_modelSetState(master, &ofMaster, &turnOfMaster, &position);
             VN_modelSetState(instance, &ofInstance, &turn, &none);
@@ -439,8 +439,8 @@ TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
 {
     VN_glbManip.hierarchyManip = 1;
     __VN_Model *father = make("father"), *son = make("son"), *grandson = make("grandson");
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
-    VN_modelCreateParent(nodeOf(son), nodeOf(grandson), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_KEEP_SELECTION);
+    VN_modelCreateParent(nodeOf(son), nodeOf(grandson), VN_KEEP_SELECTION);
     const VN_Vector size = {2, 3, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {5, 6, 7};
     for (__VN_Model *model : {father, son, grandson})
         VN_modelSetState(model, &size, &turn, &position);
@@ -536,7 +536,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
 {
     for (const int branch : {0, 1}) {
         __VN_Model *bent = make("bent"), *son = make("son");
-        VN_modelCreateParent(nodeOf(bent), nodeOf(son), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(bent), nodeOf(son), VN_KEEP_SELECTION);
         const int cells[3] = {1, 1, 1};
         const VN_LatInterp kinds[3] = {};
         vn_modelPutIntoLattice(bent, branch, vn_latticeAround(bent, branch, cells, kinds));
@@ -545,7 +545,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsLatticesBack)
         for (const int redo : {0, 1, 0}) {
             EXPECT_EQ(VN_historyUndoRedo(redo), 1);
             EXPECT_EQ(bent->nbdef, !redo);
-            EXPECT_TRUE(redo || vn_modelHasLattice(bent)) << branch;
+            EXPECT_TRUE(redo || vn_modelHasActiveLattice(bent)) << branch;
         }
     }
 }
@@ -581,7 +581,7 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
         vn_elementOf(model)->isNew = VN_ELEM_SETTLED;
     vn_noteAllSaved();
     const VN_Vector position = {3, 0, 0};
-    VN_modelSetTranslation(b, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(b, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     a->changed = b->changed = 1;
     for (__VN_Model *model : {a, b}) {
         select({model});
@@ -602,10 +602,10 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *father = make("father", 5), *son = make("son", 10);
-    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), VN_KEEP_SELECTION);
     const VN_Vector turn = {0, 0, float(M_PI / 2)}, size = {2, 2, 2}, one = {1, 1, 1}, x = {1, 0, 0};
-    VN_modelSetRotation(father, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
-    VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(father, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(father, &size, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 
     const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, bool instance) {
         return vn_modelOf(VN_duplicAndConnectGrafnode(
@@ -634,7 +634,7 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_duplicationInfoInit(/*full=*/1);
     __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
-    VN_modelCreateParent(nodeOf(b), nodeOf(son), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(b), nodeOf(son), VN_KEEP_SELECTION);
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
     VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, /*prefix=*/nullptr,
                           "yard"); // as in a saved scene
@@ -859,7 +859,7 @@ TEST_F(EditCommands, OptionsOfCopiesAreChosen)
     EXPECT_EQ(VN_glbDuplic.materialShr, 0);
     EXPECT_EQ(VN_glbDuplic.latticeDup, 0);
     EXPECT_EQ(VN_glbDuplic.transfoAnim, 1);
-    EXPECT_EQ(VN_glbDuplic.geometryCurr, 0);
+    EXPECT_EQ(VN_glbDuplic.copyDeformed, 0);
     EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
 
     user.dialogs = {DialogUser::eachControl(DIALOG, OK), {{CANCEL}}};

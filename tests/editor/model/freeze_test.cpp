@@ -66,7 +66,7 @@ struct Freezes : DeformedScene {
             bones[i]->type = i == 1 || i == 2 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
             bones[i]->role = i == 3 ? VN_ALGO_EFFECTOR : VN_ALGO_CHAIN;
             const VN_Vector along = {0, i > 1 ? length : 0, 0};
-            VN_modelSetTranslation(bones[i], &along, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(bones[i], &along, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         }
         return bones;
     }
@@ -75,7 +75,7 @@ struct Freezes : DeformedScene {
     {
         __VN_Model *path = add(name, VN_MODELTYPE_SPLINE,
                                splineThrough({{0, 0, 0}, {2, 1, 0}, {4, 0, 2}, {7, 1, 1}, {9, 0, 0}}));
-        VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(path, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         return path;
     }
 
@@ -116,7 +116,7 @@ struct Freezes : DeformedScene {
     void holdTip(__VN_Model *model)
     {
         hand = add("hand", VN_MODELTYPE_MESH, tube(0.1, 0.1));
-        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*enlist=*/1);
+        kluster *tip = VN_klusterAddToList(model, strdup("tip"), /*makesElement=*/1);
         for (int i = 0; i < 8; ++i)
             static_cast<VN_Mesh *>(model->definition)->vertices[i].flags |= VN_VERTEX_TAGGED;
         ASSERT_EQ(1, vn_klusterSetFromTagged(model, tip));
@@ -164,13 +164,13 @@ void moveCentre(__VN_GrafNode *node, int attribute)
 {
     static constexpr VN_Vector to = {0.7f, 1.3f, 0.4f};
     __VN_Model *model = vn_modelOf(node);
-    if (VN_modelIsTransformable(model, attribute, VN_SELECT_NODE, /*centre=*/1))
+    if (VN_modelIsTransformable(model, attribute, VN_ONLY_NODE, /*centre=*/1))
         return;
     VN_modelSaveHistoryTransform(node, VN_SONS_STAY, VN_POINTS_STAY, VN_TRSFTARGET_MODEL);
     const auto set = attribute == VN_ATTR_MODEL_SCALING    ? VN_modelSafeSetScaling
                      : attribute == VN_ATTR_MODEL_ROTATION ? VN_modelSafeSetRotation
                                                            : VN_modelSafeSetTranslation;
-    set(model, &to, 1, VN_SELECT_NODE, 1);
+    set(model, &to, 1, VN_ONLY_NODE, 1);
 }
 
 // Sets of freezes: a bit for each VN_FreezeKind
@@ -251,7 +251,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         VN_graflistAddData(list, carriage, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         fill(animate(carriage, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {0.5f, 4}, {1, 5}});
         const VN_Vector above = {0, 1.5f, 0};
-        VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(son, &above, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         test.deform(body);
         __VN_GrafNode *node = VN_findGlData(list, body, VN_GRAF_MODEL);
         ASSERT_TRUE(node) << test.what;
@@ -328,11 +328,11 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
         const auto bones = addBones(nullptr, /*length=*/1);
         VN_graflistAddData(list, bones[0], VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         VN_modelCreateParent(VN_findGlData(list, model, VN_GRAF_MODEL),
-                             VN_findGlData(list, bones[0], VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, bones[0], VN_GRAF_MODEL), VN_KEEP_SELECTION);
         std::erase(models, bones[0]);
         vn_envelopeBind(model, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
         const VN_Vector turn = {0, 0, 0.6f};
-        VN_modelSetRotation(bones[2], &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetRotation(bones[2], &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     };
     struct Deformer {
         const char *name;
@@ -418,7 +418,7 @@ TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
             ASSERT_TRUE(vn_pointRun(body->data[0], type, 0, &points));
             for (int i = 1; i < 4; ++i)
                 vn_setTagged(points, i, /*tagged=*/true);
-            kluster *part = VN_klusterAddToList(body, strdup("part"), /*enlist=*/1);
+            kluster *part = VN_klusterAddToList(body, strdup("part"), /*makesElement=*/1);
             ASSERT_EQ(1, vn_klusterSetFromTagged(body, part));
             VN_klusterActivate(body, part, /*tag=*/0, /*saveHistory=*/0);
             for (const int frame : {1, 10, 20}) {
@@ -437,7 +437,7 @@ TEST_F(Freezes, OfDeformersTakeKeyedClustersAlong)
             list->lastSelected = VN_findGlData(list, body, VN_GRAF_MODEL);
             const std::vector<VN_Vector> before = seen({body});
             inOneCommand([&] { vn_freezeLattice(branch); });
-            EXPECT_FALSE(vn_modelHasLattice(body));
+            EXPECT_FALSE(vn_modelHasActiveLattice(body));
             EXPECT_LT(farthest(before, seen({body})), 1e-3f);
             for (const int redo : {0, 1, 0}) {
                 EXPECT_EQ(1, VN_historyUndoRedo(redo));
@@ -522,13 +522,13 @@ TEST_F(Freezes, OfAZipLeaveBothSurfaces)
                *zipped = add("zipped", VN_MODELTYPE_PATCH, makePatch(sheet).release());
     const auto lift = [&](float height) {
         const VN_Vector position = {0, 0, height};
-        VN_modelSetTranslation(support, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(support, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     };
     lift(3);
     const TemporaryValue isLive(VN_glbManip.modellingRelation, 1);
     ASSERT_TRUE(vn_zipSurfaces(support, zipped, {12, 12, 0, 0, 1, 1, 1, 1}));
     const std::vector<VN_Vector> joined = seen({zipped});
-    VN_selectGrafnode(list, VN_findGlData(list, zipped, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, zipped, VN_GRAF_MODEL), VN_ONLY_NODE);
     PresentUser user;
     user.dialogs = {{{DELETE_GENERATORS}, {OK}}};
     vn_freezeSelection(VN_FREEZE_CONSTRUCTION);
@@ -604,7 +604,7 @@ TEST_F(Freezes, OfASkinLeaveItOnItsBones)
     }
 
     const std::vector<VN_Vector> before = seen({skin});
-    VN_modelSetTranslation(skin, &turn, VN_SELECT_NODE, VN_POINTS_STAY);
+    VN_modelSetTranslation(skin, &turn, VN_ONLY_NODE, VN_POINTS_STAY);
     EXPECT_LT(farthest(before, seen({skin})), 1e-3f) << "with its centre elsewhere";
 }
 
@@ -625,7 +625,7 @@ TEST_F(Freezes, OfASurfaceWaitForItsLiveTrims)
                        VN_trimmingDataAllocate());
     const VN_Vector position = {7, 4, 0};
     for (__VN_Model *model : {source, trimmed})
-        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
 
     const std::vector<VN_Vector> before = seen({source, trimmed});
     VN_graflistUnselectAll(list);
@@ -722,7 +722,7 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
             const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {0, 3, 0},
                             above = {0, 2, 0};
             VN_modelSetState(body, &size, &turn, &position);
-            VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+            VN_modelSetTranslation(son, &above, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
             __VN_Model *animated = whose == OWN ? body : whose == FATHERS ? group : son;
             fill(animate(animated, curve), {{0, 1.5f}, {1, 40}});
             VN_sceneFrameUpdate(VN_frameCurrent);
@@ -745,7 +745,7 @@ TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
 {
     __VN_Model *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
     const VN_Vector size = {0.2f, 0.2f, 0.2f};
-    VN_modelSetScaling(ball, &size, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(ball, &size, VN_ONLY_NODE, VN_POINTS_FOLLOW);
     bendInLattice(ball, /*branch=*/false);
     VN_edGetElemFromLattice(ball, /*branch=*/0, nullptr)->isNew = VN_ELEM_SETTLED;
     VN_findGlData(list, ball, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;

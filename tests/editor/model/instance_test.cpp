@@ -442,7 +442,7 @@ struct InstanceCommands : Instances {
         __VN_Model *model = VN_modelAllocate(name);
         __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (father)
-            VN_modelCreateParent(nodeOf(father), node, VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(father), node, VN_KEEP_SELECTION);
         return model;
     }
     __VN_Model *showInstance(const char *name, __VN_Model *master, __VN_Model *father = nullptr)

@@ -84,7 +84,7 @@ struct KeptMotion : AnimatedScene {
         __VN_Model *model = VN_modelAllocate(name);
         __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
         if (father)
-            VN_modelCreateParent(nodeOf(father), node, VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(father), node, VN_KEEP_SELECTION);
         const VN_Vector one = {1, 1, 1};
         VN_modelSetState(model, &one, &turn, &position);
         return model;
@@ -93,7 +93,7 @@ struct KeptMotion : AnimatedScene {
     void select(__VN_Model *model)
     {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_BRANCH);
+        VN_selectGrafnode(list, nodeOf(model), VN_WHOLE_BRANCH);
     }
 
     // Returns the model that a command has made and selected, or null if there isn't exactly one.
@@ -264,13 +264,13 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
     const VN_Vector twice = {2, 2, 2}, turned = {0, 0, 1};
     const std::pair<const char *, std::function<void(__VN_Model *)>> edits[] = {
         {"rotation",
-         [&](__VN_Model *hub) { VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+         [&](__VN_Model *hub) { VN_modelSetRotation(hub, &turned, VN_ONLY_NODE, VN_POINTS_FOLLOW); }},
         {"rotation in the world",
-         [&](__VN_Model *hub) { VN_modelSetGlobalRotation(hub, &turned, VN_SELECT_NODE, /*compensate=*/0); }},
+         [&](__VN_Model *hub) { VN_modelSetGlobalRotation(hub, &turned, VN_ONLY_NODE, /*compensate=*/0); }},
         {"two edits",
          [&](__VN_Model *hub) {
-             VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, VN_POINTS_FOLLOW);
-             VN_modelSetRotation(hub, &turned, VN_SELECT_NODE, VN_POINTS_FOLLOW);
+             VN_modelSetScaling(hub, &twice, VN_ONLY_NODE, VN_POINTS_FOLLOW);
+             VN_modelSetRotation(hub, &turned, VN_ONLY_NODE, VN_POINTS_FOLLOW);
          }},
         {"frozen rotation", [](__VN_Model *) { vn_freezeSelection(VN_FREEZE_ROTATION); }},
     };
@@ -310,36 +310,34 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
         std::function<void(__VN_Model *)> run;
     } commands[] = {
         {"move alone", false,
-         [&](auto *hub) { VN_modelSetTranslation(hub, &position, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+         [&](auto *hub) { VN_modelSetTranslation(hub, &position, VN_ONLY_NODE, VN_POINTS_FOLLOW); }},
         {"turn alone", false,
-         [&](auto *hub) { VN_modelSetRotation(hub, &turn, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+         [&](auto *hub) { VN_modelSetRotation(hub, &turn, VN_ONLY_NODE, VN_POINTS_FOLLOW); }},
         {"scale alone", false,
-         [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, VN_POINTS_FOLLOW); }},
+         [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_ONLY_NODE, VN_POINTS_FOLLOW); }},
         {"freeze", false, VN_modelFreeze},
         {"cut", true, [&](auto *hub) { VN_modelCut(nodeOf(hub), /*reason=*/nullptr); }},
         {"join another father", true,
          [&](auto *hub) {
              VN_modelCut(nodeOf(hub), /*reason=*/nullptr);
              VN_modelSaveHistoryParenting(nodeOf(hub), nodeOf(other), VN_SAVE_JOIN);
-             VN_modelCreateParent(nodeOf(other), nodeOf(hub), VN_LEAVE_FATHER);
+             VN_modelCreateParent(nodeOf(other), nodeOf(hub), VN_KEEP_SELECTION);
          }},
         {"move back and forth", true,
          [&](auto *hub) {
-             VN_modelSafeAddTranslation(hub, &position, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
-             VN_modelSafeAddTranslation(hub, &back, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
+             VN_modelSafeAddTranslation(hub, &position, /*local=*/0, VN_WHOLE_BRANCH, /*centre=*/0);
+             VN_modelSafeAddTranslation(hub, &back, /*local=*/0, VN_WHOLE_BRANCH, /*centre=*/0);
          }},
         {"turn alone while its father is away", false,
          [&](auto *hub) {
-             VN_modelSafeAddTranslation(hub->father, &position, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
-             VN_modelSafeAddRotation(hub, &turn, /*local=*/0, VN_SELECT_NODE, /*centre=*/0);
-             VN_modelSafeAddTranslation(hub->father, &back, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
+             VN_modelSafeAddTranslation(hub->father, &position, /*local=*/0, VN_WHOLE_BRANCH, /*centre=*/0);
+             VN_modelSafeAddRotation(hub, &turn, /*local=*/0, VN_ONLY_NODE, /*centre=*/0);
+             VN_modelSafeAddTranslation(hub->father, &back, /*local=*/0, VN_WHOLE_BRANCH, /*centre=*/0);
          }},
         {"turn by 0", true,
-         [&](auto *hub) {
-             VN_modelSafeAddRotation(hub, &none, /*local=*/0, VN_SELECT_BRANCH, /*centre=*/0);
-         }},
+         [&](auto *hub) { VN_modelSafeAddRotation(hub, &none, /*local=*/0, VN_WHOLE_BRANCH, /*centre=*/0); }},
         {"scale by 1", true,
-         [&](auto *hub) { VN_modelSafeAddScaling(hub, &one, VN_SELECT_NODE, /*centre=*/0); }},
+         [&](auto *hub) { VN_modelSafeAddScaling(hub, &one, VN_ONLY_NODE, /*centre=*/0); }},
     };
     const auto isAt = [](const __VN_Model *model, const float(&former)[4][4]) {
         return std::equal(&former[0][0], &former[0][0] + 16, &model->gmat[0][0],
@@ -447,7 +445,7 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
         __VN_Model *twin = show("twin", nullptr, {position, 0, 2}, {0, 1, 0});
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, limb);
-        VN_selectGrafnode(list, nodeOf(twin), VN_SELECT_BRANCH);
+        VN_selectGrafnode(list, nodeOf(twin), VN_WHOLE_BRANCH);
     }
 
     std::vector<VN_Vector> before;
@@ -491,7 +489,7 @@ TEST_F(KeptMotion, LimbsOfExpandedInstancesAreCarriedAndStretchedAsThoseOfTheirM
                *limb = VN_chainCreate({}, {}),
                *end = VN_chainAddJoint(limb, /*is3D=*/0, VN_BONE_TO_POSITION, {2, 0, 0}, /*length=*/0,
                                        VN_IKCNS_NONE);
-    VN_modelCreateParent(nodeOf(figure), nodeOf(limb), VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodeOf(figure), nodeOf(limb), VN_KEEP_SELECTION);
     animate(fly, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     ASSERT_TRUE(VN_itemSetConstraint(limb, VN_GRAF_MODEL, fly, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT));
     animate(end->father, VN_FCV_MODEL_SCALING_X, {{0, 1}, {1, 3}});
@@ -581,7 +579,7 @@ TEST_F(KeptMotion, ACopyWithTheKeysOfAChildMovesAsThat)
     __VN_Model *car = show("car", nullptr, {5, 0, 0}), *seat = show("seat", car, {1, 0, 0}),
                *mirror = show("mirror", car, {0, 1, 0});
     const VN_Vector two = {2, 2, 2};
-    VN_modelSetScaling(car, &two, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetScaling(car, &two, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     animate(seat, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 3}});
     const struct {
         __VN_Model *model;
@@ -628,7 +626,7 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
         auto *copy = const_cast<__VN_Model *>(selected());
         ASSERT_TRUE(copy && copy != original) << what;
         const VN_Vector position = original->trans + away;
-        VN_modelSetTranslation(copy, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(copy, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             for (const __VN_Model *part = original->son, *same = copy->son; part;
@@ -654,11 +652,11 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
             VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), /*index=*/0, point);
         vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, /*start=*/1, /*end=*/30, /*newTiming=*/true);
         if (isInGroup)
-            VN_modelCreateParent(nodeOf(group), nodeOf(rail), VN_LEAVE_FATHER);
+            VN_modelCreateParent(nodeOf(group), nodeOf(rail), VN_KEEP_SELECTION);
 
         const auto copyBoth = [&](bool asInstance) {
             select(cart);
-            VN_selectGrafnode(list, nodeOf(isInGroup ? group : rail), VN_SELECT_BRANCH);
+            VN_selectGrafnode(list, nodeOf(isInGroup ? group : rail), VN_WHOLE_BRANCH);
             vn_duplicateSelection(/*polygons=*/0, asInstance);
             __VN_Model *copy = nullptr;
             for (__VN_GrafNode *node = list->first; node; node = node->next)
@@ -674,7 +672,7 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
         const __VN_Model *copy = copyBoth(/*asInstance=*/false);
         EXPECT_EQ("", testing::internal::GetCapturedStderr());
         ASSERT_TRUE(copy && copy != cart && copy->path != rail);
-        VN_modelSetTranslation(copy->path, &away, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+        VN_modelSetTranslation(copy->path, &away, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             EXPECT_LT(length(copy->gtrs - cart->gtrs - away), 1e-4f) << isFirst << " at " << frame;
@@ -707,7 +705,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         for (__VN_Model *model : {door, fly, moth})
             VN_savekeyObjectAll(model);
     }
-    VN_modelCreateParent(nodeOf(lamp), nodeOf(moth), VN_LEAVE_FATHER); // its path stays outside
+    VN_modelCreateParent(nodeOf(lamp), nodeOf(moth), VN_KEEP_SELECTION); // its path stays outside
     const auto seen = [&](const std::vector<__VN_Model *> &models) {
         std::vector<VN_Vector> corners;
         for (const int frame : moments) {
@@ -725,10 +723,10 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
     Pointer pointer;
     const auto moveCentre = [&](__VN_Model *model) {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
+        VN_selectGrafnode(list, nodeOf(model), VN_ONLY_NODE);
         const VN_Vector typed = {4, 0, 0};
         const OneCommand command;
-        VN_doTrans(&pointer.view, VN_GROUPTYPE_X, /*centre=*/1, &typed, '+');
+        VN_doTrans(&pointer.view, VN_ONLY_X, /*centre=*/1, &typed, '+');
     };
     const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly, moth};
     const std::vector<VN_Vector> before = seen(all);

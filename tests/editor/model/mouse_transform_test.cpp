@@ -100,7 +100,7 @@ struct MouseTransform : CurrentScene {
         inOneCommand(command);
         EXPECT_EQ(gl::stepsLeft(), 0u);
     }
-    void move(int button, int across, int up, int group = VN_GROUPTYPE_ALL, int centre = 0)
+    void move(int button, int across, int up, int group = VN_ALL_AXES, int centre = 0)
     {
         drag(button, across, up,
              [&] { VN_doTrans(&pointer->view, group, centre, /*typed=*/nullptr, /*op=*/'\0'); });
@@ -118,11 +118,11 @@ struct MouseTransform : CurrentScene {
 // the sons are elsewhere at other frames.
 TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
 {
-    for (const VN_SelectMode mode : {VN_SELECT_BRANCH, VN_SELECT_NODE}) {
+    for (const VN_SelectMode mode : {VN_WHOLE_BRANCH, VN_ONLY_NODE}) {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, node, mode);
         move(gl::LEFTMOUSE, 4, -2);
-        EXPECT_EQ(vn_forgetHeldSons(body), mode == VN_SELECT_NODE);
+        EXPECT_EQ(vn_forgetHeldSons(body), mode == VN_ONLY_NODE);
         EXPECT_FALSE(vn_forgetHeldSons(body));
     }
     move(gl::LEFTMOUSE, 4, -2);
@@ -132,13 +132,13 @@ TEST_F(MouseTransform, SonsThatStayedBehindAreKnownUntilTheirFatherIsKeyed)
 
 TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 4, -2);
     EXPECT_TRUE(near(body->gtrs, {4, -2, 0}));
     EXPECT_TRUE(near(arm->gtrs, {4, 3, 0})) << "the branch goes with its head";
     move(gl::MIDDLEMOUSE, 4, 3);
     EXPECT_TRUE(near(body->gtrs, {4, 1, 0})) << "only upward";
-    move(gl::LEFTMOUSE, 4, 3, VN_GROUPTYPE_X);
+    move(gl::LEFTMOUSE, 4, 3, VN_ONLY_X);
     EXPECT_TRUE(near(body->gtrs, {8, 1, 0}));
 
     for (const VN_Vector &position : {VN_Vector{4, 1, 0}, VN_Vector{4, -2, 0}, VN_Vector{0, 0, 0}}) {
@@ -152,7 +152,7 @@ TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
 // The pointer has moved on since the press, while the program was busy.
 TEST_F(MouseTransform, BeginsWhereThePressWas)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     *VN_activeEvent = pointer->event;
     VN_activeEvent->x = 7;
     VN_activeEvent->y = 11;
@@ -162,7 +162,7 @@ TEST_F(MouseTransform, BeginsWhereThePressWas)
 
 TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, VN_ONLY_NODE);
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_TRUE(near(body->gtrs, {4, 0, 0}));
     EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
@@ -177,7 +177,7 @@ TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
 
 TEST_F(MouseTransform, AClickWithoutAMoveIsNoStepOfTheHistory)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 0, 0);
     EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
     EXPECT_EQ(0, VN_interactive);
@@ -197,7 +197,7 @@ TEST_F(MouseTransform, OnlyABooleanThatIsStoppedGoesWithTheMouse)
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_historyDispose();
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_ANY), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_ANY), VN_ONLY_NODE);
 
     settings->active = 1;
     move(gl::LEFTMOUSE, 4, 0);
@@ -216,7 +216,7 @@ TEST_F(MouseTransform, SnapsToTheGridAndKeepsTheRest)
     grid.snap[0] = 1;
     grid.snapStep[0] = 4;
     pointer->view.grid = &grid;
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 6, 3);
     EXPECT_TRUE(near(body->gtrs, {4, 3, 0})) << "3 pixels are a step, of the next 3 one had been taken";
     move(gl::LEFTMOUSE, 1, 0);
@@ -225,7 +225,7 @@ TEST_F(MouseTransform, SnapsToTheGridAndKeepsTheRest)
 
 TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     const auto scaledBy = [&](int mode, int button, int group) {
         VN_glbManip.scaleMode = mode;
         body->scal = {1, 1, 1};
@@ -234,17 +234,17 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
         return body->scal;
     };
     const float slow = 1 + 8 * 0.002f, fast = 1 + 8 * 0.05f, normal = 1 + 8 * 0.01f;
-    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::MIDDLEMOUSE, VN_GROUPTYPE_ALL), {1, normal, 1}));
-    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_GROUPTYPE_Z), {1, 1, fast}));
-    EXPECT_TRUE(near(scaledBy(VN_MANIP_UNI, gl::LEFTMOUSE, VN_GROUPTYPE_ALL), {slow, slow, slow}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::MIDDLEMOUSE, VN_ALL_AXES), {1, normal, 1}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_ONLY_Z), {1, 1, fast}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_UNI, gl::LEFTMOUSE, VN_ALL_AXES), {slow, slow, slow}));
 
     // While the key is held, the button has selected the axis, and not the speed, too.
     VN_supraMode = VN_KEYMODE_SCALE;
-    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::LEFTMOUSE, VN_GROUPTYPE_X), {normal, 1, 1}));
-    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_GROUPTYPE_Z), {1, 1, normal}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::LEFTMOUSE, VN_ONLY_X), {normal, 1, 1}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_ONLY_Z), {1, 1, normal}));
     VN_supraMode = VN_KEYMODE_NIL;
 
-    const VN_Vector kept = scaledBy(VN_MANIP_VOL, gl::RIGHTMOUSE, VN_GROUPTYPE_X);
+    const VN_Vector kept = scaledBy(VN_MANIP_VOL, gl::RIGHTMOUSE, VN_ONLY_X);
     EXPECT_NEAR(kept.x, fast, 1e-4f);
     EXPECT_NEAR(kept.x * kept.y * kept.z, 1, 1e-4f);
 }
@@ -257,17 +257,17 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
     VN_matrixXyzRotation(&body->vrot, body->mrot);
     VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
     __VN_GrafNode *armNode = VN_findGlData(list, arm, VN_GRAF_ANY);
-    VN_selectGrafnode(list, armNode, VN_SELECT_NODE);
+    VN_selectGrafnode(list, armNode, VN_ONLY_NODE);
 
     VN_glbManip.refNode = node;
     for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_REF}) {
         VN_glbManip.translateMode = mode;
         const VN_Vector typed = {7, 0, 0};
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
+        VN_doTrans(&pointer->view, VN_ONLY_X, /*centre=*/0, &typed, /*op=*/'\0');
         EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 7, 1e-4f) << mode;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, '+');
+        VN_doTrans(&pointer->view, VN_ONLY_X, /*centre=*/0, &typed, '+');
         EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 14, 1e-4f) << mode;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &VN_origin, '/');
+        VN_doTrans(&pointer->view, VN_ONLY_X, /*centre=*/0, &VN_origin, '/');
         EXPECT_NEAR(VN_displayModelTrans(arm, /*show=*/0).x, 14, 1e-4f) << "nothing is divided by 0";
     }
     const float angle = 0.52359878f;
@@ -277,9 +277,9 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
         arm->vrot = {0, 0, 0.5f};
         VN_modelUpdateSonState(body, arm, VN_WITH_SUBTREE);
         const VN_Vector before = VN_displayModelRot(arm, /*show=*/0);
-        VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &radians, /*op=*/'\0');
+        VN_doRot(&pointer->view, VN_ONLY_X, /*centre=*/0, &radians, /*op=*/'\0');
         EXPECT_TRUE(near(VN_displayModelRot(arm, /*show=*/0), {angle, before.y, before.z})) << mode;
-        VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &degrees, '+');
+        VN_doRot(&pointer->view, VN_ONLY_X, /*centre=*/0, &degrees, '+');
         EXPECT_TRUE(near(VN_displayModelRot(arm, /*show=*/0), {2 * angle, before.y, before.z})) << mode;
     }
 }
@@ -287,14 +287,14 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
 TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
 {
     using enum dialogs::translation::Item;
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     body->trans = {1, 1, 1};
     VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
     const auto type = [&](int button) {
         PresentUser user;
         user.dialogs = {{DialogUser::typed(X, "3"), {button}}};
         VN_glbManip.inputKind = VN_INPUT_TYPED;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
+        VN_doTrans(&pointer->view, VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
         return body->trans;
     };
     EXPECT_TRUE(near(type(CANCEL), {1, 1, 1})) << "cancelled";
@@ -309,7 +309,7 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     spot->position = {0, 0, 10};
     spot->interest = {0, 0, 0};
     VN_graflistAddData(list, spot, VN_GRAF_SPOT, VN_ADD_UNSELECTED);
-    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_ONLY_NODE);
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_TRUE(near(spot->position, {4, 2, 10}));
     EXPECT_TRUE(near(spot->interest, {0, 0, 0}));
@@ -317,7 +317,7 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     EXPECT_TRUE(near(spot->position, {0, 0, 10}));
 
     const VN_Vector typed = {0, 1.57079633f, 0};
-    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, /*centre=*/0, &typed, /*op=*/'\0');
+    VN_doRot(&pointer->view, VN_ONLY_Y, /*centre=*/0, &typed, /*op=*/'\0');
     EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
 
     VN_historyDispose();
@@ -332,7 +332,7 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
     chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-    VN_selectGrafnode(list, VN_findGlData(list, chain.effector(), VN_GRAF_ANY), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, chain.effector(), VN_GRAF_ANY), VN_ONLY_NODE);
     const VN_Vector from = chain.end(), turn = chain.joint(0)->vrot;
     move(gl::LEFTMOUSE, 0, -2);
     EXPECT_LT(length(chain.end() - (from - VN_Vector{0, 2, 0})), 0.01f);
@@ -353,7 +353,7 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     for (__VN_Model *part : {chain.root(), chain.joint(1)}) {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY), VN_ONLY_NODE);
         const VN_Vector position = part->gtrs;
         testing::internal::CaptureStderr();
         move(gl::LEFTMOUSE, 0, -2);
@@ -369,11 +369,11 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 
 TEST_F(MouseTransform, AModelThatIsHiddenSaysWhyItStays)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     VN_toggleHideGlSelected(list, /*keepSelection=*/1);
     const VN_Vector typed = {7, 0, 0};
     testing::internal::CaptureStderr();
-    VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
+    VN_doTrans(&pointer->view, VN_ONLY_X, /*centre=*/0, &typed, /*op=*/'\0');
     EXPECT_NE(testing::internal::GetCapturedStderr().find("The model is hidden"), std::string::npos);
     EXPECT_EQ(0, body->trans.x);
 }
@@ -388,7 +388,7 @@ TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
         shown->display = isHidden ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
         const VN_Vector typed = {7, 0, 0};
         testing::internal::CaptureStderr();
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
+        VN_doTrans(&pointer->view, VN_ONLY_X, /*centre=*/0, &typed, /*op=*/'\0');
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_EQ(isHidden, told.find("Show Camera") != told.npos) << told;
         EXPECT_EQ(isHidden, camera->position.x != 7);
@@ -414,9 +414,9 @@ TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto type = [&](size_t joint, float number) {
-        VN_selectGrafnode(list, VN_findGlData(list, chain.joint(joint), VN_GRAF_ANY), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, chain.joint(joint), VN_GRAF_ANY), VN_ONLY_NODE);
         const VN_Vector typed = {number, 0, 0};
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &typed, /*op=*/'\0');
+        VN_doTrans(&pointer->view, VN_ONLY_X, /*centre=*/0, &typed, /*op=*/'\0');
     };
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector knee = chain.joint(1)->gtrs, foot = chain.joint(2)->gtrs;
@@ -444,7 +444,7 @@ TEST_F(MouseTransform, MovesWavesByTheirIcons)
     wave->type = VN_WAVE_PLANAR;
     vn_waveCreateIconMdl(wave);
     VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
-    VN_selectGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE), VN_ONLY_NODE);
     const VN_Vector from = wave->icon->trans;
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_TRUE(near(wave->icon->trans - from, {4, 2, 0}));
@@ -480,7 +480,7 @@ struct PointTransform : MouseTransform {
     void SetUp() override
     {
         MouseTransform::SetUp();
-        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_selectGrafnode(list, node, VN_ONLY_NODE);
         VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
         body->trans = {2, 0, 0};
         VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
@@ -512,7 +512,7 @@ struct PointTransform : MouseTransform {
 TEST_F(PointTransform, TaggedPointsMoveAlone)
 {
     drag(gl::LEFTMOUSE, 4, 2,
-         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+         [&] { VN_tagTrans(&pointer->view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); });
     EXPECT_TRUE(near(box(TAGGED).first, {3, 3, -1}));
     EXPECT_TRUE(near(box(TAGGED).second, {5, 3, 1}));
     EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
@@ -522,7 +522,7 @@ TEST_F(PointTransform, TaggedPointsMoveAlone)
     const VN_Vector one = {1, 1, 1}, quarter = {0, 0, 1.57079633f}, none = {}, aside = {2, 0, 0};
     VN_modelSetState(body, &one, &quarter, &aside);
     drag(gl::LEFTMOUSE, 4, 2,
-         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+         [&] { VN_tagTrans(&pointer->view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); });
     EXPECT_TRUE(near(box(TAGGED).first, {1, -3, -1}))
         << "they follow the pointer, however the model is turned";
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
@@ -531,7 +531,7 @@ TEST_F(PointTransform, TaggedPointsMoveAlone)
     // Typed positions are in world space here. The model is at 2.
     VN_glbManip.translateMode = VN_MANIP_GBL;
     const VN_Vector typed = {7, 0, 0};
-    VN_tagTrans(&pointer->view, VN_GROUPTYPE_X, &typed, /*op=*/'\0');
+    VN_tagTrans(&pointer->view, VN_ONLY_X, &typed, /*op=*/'\0');
     EXPECT_TRUE(near(box(TAGGED).first, {5, 1, -1}));
     EXPECT_TRUE(near(box(TAGGED).second, {5, 1, 1}));
 }
@@ -552,12 +552,12 @@ TEST_F(PointTransform, TaggedPointsOfALatticeMoveAlone)
     };
     lattice.flags[5] |= VN_POINT_TAGGED;
     drag(gl::LEFTMOUSE, 4, 2,
-         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+         [&] { VN_tagTrans(&pointer->view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); });
     wanted[5] += VN_Vector{4, 2, 0};
     EXPECT_TRUE(isAsWanted());
 
     const VN_Vector twice = {2, 1, 1};
-    VN_tagScal(&pointer->view, VN_GROUPTYPE_X, &twice, '*');
+    VN_tagScal(&pointer->view, VN_ONLY_X, &twice, '*');
     wanted[5].x += wanted[5].x - 1;
     EXPECT_TRUE(isAsWanted());
 }
@@ -568,7 +568,7 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     VN_editProp = 1;
     vn_proportion.limit = vn_proportion.profile[4] = 100;
     drag(gl::LEFTMOUSE, 4, 0,
-         [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+         [&] { VN_tagTrans(&pointer->view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); });
     EXPECT_TRUE(near(box(TAGGED).first, {3, 1, -1}));
     EXPECT_GT(box(UNTAGGED).first.x, 0);
     EXPECT_LT(box(UNTAGGED).first.x, 3);
@@ -576,7 +576,7 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector typed = {0, 9, 0};
-    VN_tagTrans(&pointer->view, VN_GROUPTYPE_Y, &typed, /*op=*/'\0');
+    VN_tagTrans(&pointer->view, VN_ONLY_Y, &typed, /*op=*/'\0');
     EXPECT_TRUE(near(box(TAGGED).first, {-1, 9, -1}));
     EXPECT_GT(box(UNTAGGED).first.y, 3);
     EXPECT_LT(box(UNTAGGED).second.y, 7);
@@ -584,7 +584,7 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
 
     const VN_Vector twice = {1, 2, 1};
-    VN_tagScal(&pointer->view, VN_GROUPTYPE_Y, &twice, '*');
+    VN_tagScal(&pointer->view, VN_ONLY_Y, &twice, '*');
     VN_editProp = 0;
     vn_proportion = former;
     EXPECT_TRUE(near(box(TAGGED).first, {-1, 2, -1}));
@@ -596,10 +596,10 @@ TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)
 {
     VN_glbManip.rotateMode = VN_MANIP_LCL;
     const VN_Vector quarter = {0, 0, 1.57079633f}, twice = {2, 1, 1};
-    VN_tagRot(&pointer->view, VN_GROUPTYPE_Z, &quarter, /*op=*/'\0');
+    VN_tagRot(&pointer->view, VN_ONLY_Z, &quarter, /*op=*/'\0');
     EXPECT_TRUE(near(box(TAGGED).first, {-1, -1, -1}));
     EXPECT_TRUE(near(box(TAGGED).second, {-1, 1, 1}));
-    VN_tagScal(&pointer->view, VN_GROUPTYPE_X, &twice, '*');
+    VN_tagScal(&pointer->view, VN_ONLY_X, &twice, '*');
     EXPECT_TRUE(near(box(TAGGED).first, {-2, -1, -1}));
 }
 
@@ -614,8 +614,7 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
         if (above)
             polygon.flags |= VN_POLYGON_SELECTED;
     }
-    drag(gl::LEFTMOUSE, 4, 2,
-         [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGON_TRANSLATION); });
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_polyTransform(&pointer->view, VN_ALL_AXES, VN_POLYGON_TRANSLATION); });
     EXPECT_TRUE(near(box(TAGGED).first, {3, 3, -1}));
     EXPECT_TRUE(near(box(UNTAGGED).first, {-1, -1, -1}));
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
@@ -626,8 +625,8 @@ TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
     VN_graflistAddData(list, curve, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     models.clear();
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
-    VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, VN_POLYGON_TRANSLATION); // tells why nothing happens
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_ONLY_NODE);
+    VN_polyTransform(&pointer->view, VN_ALL_AXES, VN_POLYGON_TRANSLATION); // tells why nothing happens
 }
 
 namespace
@@ -746,13 +745,13 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
                                                   /*length=*/0, VN_IKCNS_NONE);
              VN_chainAddJoint(joint, /*is3D=*/0, VN_BONE_TO_POSITION, {6, 0, 0}, /*length=*/0, VN_IKCNS_NONE);
              VN_modelCreateParent(VN_findGlData(list, sheet, VN_GRAF_MODEL),
-                                  VN_findGlData(list, root, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                                  VN_findGlData(list, root, VN_GRAF_MODEL), VN_KEEP_SELECTION);
              vn_envelopeBind(sheet, VN_ENV_GLOBAL, root, /*levels=*/100, VN_ASSMTHD_WEIGHTED);
              ASSERT_TRUE(VN_envelopActive(sheet));
              int16_t on = 1;
              VN_ctrlVertexGetSetTagged(sheet, middle, /*get=*/0, &on);
              VN_graflistUnselectAll(list);
-             VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_SELECT_NODE);
+             VN_selectGrafnode(list, VN_findGlData(list, sheet, VN_GRAF_MODEL), VN_ONLY_NODE);
          },
          3, false},
     };
@@ -763,14 +762,14 @@ TEST_F(PointTransform, DragsUndoAndRedoLeaveAMeshRightToTheLastBit)
         sheet = VN_modelGetNode(VN_meshGrid(SIDE, SIDE, 1, 1), VN_MODELTYPE_MESH, "sheet");
         VN_modelUpdateSonState(/*father=*/nullptr, sheet, VN_WITH_SUBTREE);
         VN_selectGrafnode(list, VN_graflistAddData(list, sheet, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
-                          VN_SELECT_NODE);
+                          VN_ONLY_NODE);
         prepare();
 
         std::vector<MeshContent> states = {contentOf(sheet)};
         for (const int across : {2, 4}) {
             vn_historyBeginCommand("drag");
             drag(gl::LEFTMOUSE, across, up,
-                 [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+                 [&] { VN_tagTrans(&pointer->view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); });
             vn_historyEndCommand();
             states.push_back(contentOf(sheet));
             EXPECT_FALSE(states.back() == states[states.size() - 2]) << "nothing has moved";
@@ -795,11 +794,11 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     body->txt = body->gTxt = texture;
     body->nbTxt = 1;
     const VN_Vector typed = {2, 1, 1};
-    VN_txtScal(&pointer->view, VN_GROUPTYPE_X, &typed, '*');
+    VN_txtScal(&pointer->view, VN_ONLY_X, &typed, '*');
     EXPECT_FLOAT_EQ(0.5f, texture->uScale / 2 + texture->uOffset);
     EXPECT_FLOAT_EQ(2, texture->uScale);
     drag(gl::MIDDLEMOUSE, 6, 4,
-         [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); });
+         [&] { VN_txtTrans(&pointer->view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); });
     EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
 
@@ -809,8 +808,8 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     VN_statusOpenFile();
     for (const auto &[method, isTold] : {std::pair(VN_T2D_SPHERICAL, false), {VN_T2D_XY, true}}) {
         texture->method = method;
-        VN_txtTrans(&pointer->view, VN_GROUPTYPE_X, &typed, '=');
-        EXPECT_EQ(isTold, vn_statusOfRun().find("Flat pictures") != std::string::npos);
+        VN_txtTrans(&pointer->view, VN_ONLY_X, &typed, '=');
+        EXPECT_EQ(isTold, vn_messagesOfRun().find("Flat pictures") != std::string::npos);
     }
     vn_statusCloseFile();
     VN_statusDeleteFile();
@@ -883,9 +882,8 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         list->multiSelect = 1;
         for (__VN_Model *model : selected)
             VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), mode);
-        drag(gl::LEFTMOUSE, 4, 2, [&] {
-            command(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
-        });
+        drag(gl::LEFTMOUSE, 4, 2,
+             [&] { command(&pointer->view, VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0'); });
         return shape();
     };
 
@@ -893,10 +891,10 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         {"moved", VN_doTrans}, {"turned", VN_doRot}, {"scaled", VN_doScal}};
     for (const auto &[how, command] : commands) {
         SCOPED_TRACE(how);
-        const std::vector<VN_Vector> wanted = changed(command, VN_SELECT_BRANCH, {curve});
+        const std::vector<VN_Vector> wanted = changed(command, VN_WHOLE_BRANCH, {curve});
         EXPECT_FALSE(std::ranges::equal(start, wanted, [](auto &a, auto &b) { return bool(near(a, b)); }));
         EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
-        changed(command, VN_SELECT_BRANCH, {solid, curve});
+        changed(command, VN_WHOLE_BRANCH, {solid, curve});
         expectShape(wanted);
         EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
         expectShape(start);
@@ -909,7 +907,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     for (__VN_Model *model : {curve, solid})
         vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
                             VN_findGlData(list, model, VN_GRAF_MODEL));
-    changed(VN_doTrans, VN_SELECT_NODE, {group});
+    changed(VN_doTrans, VN_ONLY_NODE, {group});
     EXPECT_TRUE(near(group->gtrs, {4, 2, 0}));
     expectShape(start);
 
@@ -919,7 +917,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         VN_fcurveAddKey(keys, vn_newKey(0, model->trans.x, VN_INTERP_LINEAR));
         VN_edFcvAdd(keys, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
-    changed(VN_doTrans, VN_SELECT_BRANCH, {solid, curve});
+    changed(VN_doTrans, VN_WHOLE_BRANCH, {solid, curve});
     const VN_Vector up = {0, 2, 0}; // this axis has no keys
     std::vector<VN_Vector> raised = start;
     for (VN_Vector &point : raised)
@@ -935,14 +933,14 @@ TEST_F(MouseTransform, BoxesOfTheSchematicAreDragged)
 {
     pointer->camera.viewType = VN_VIEW_SCHEMATIC;
     const TemporaryValue scrolls(VN_glbSchem.autoScroll, 0);
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     vn_schematicUpdate();
     const __VN_Elem &box = *vn_elementOf(body), &below = *vn_elementOf(arm);
     const float x = box.schemX, y = box.schemY, apart = below.schemX - x;
     const VN_Vector position = pointer->camera.position;
     gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE), gl::pointer(14, 12)});
     gl::getbutton(gl::LEFTMOUSE);
-    VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, nullptr, '\0');
+    VN_doTrans(&pointer->view, VN_ALL_AXES, /*centre=*/0, nullptr, '\0');
     EXPECT_NEAR(box.schemX - x, 4, 0.01f);
     EXPECT_NEAR(box.schemY - y, 2, 0.01f);
     EXPECT_FLOAT_EQ(below.schemX - box.schemX, apart);
@@ -961,11 +959,11 @@ TEST_F(MouseTransform, AModelSlidesAlongACurveThatHangsOnIt)
     vn_modelJoinInPlace(node, VN_findGlData(list, curve, VN_GRAF_MODEL));
     ASSERT_EQ(1, vn_modelFitToCurve(body, curve, /*branch=*/0));
     const VN_Vector before = body->nodeSplFit->translation;
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 4, 2);
     EXPECT_FALSE(near(before, body->nodeSplFit->translation));
     const VN_Vector turn = {1, 0, 0};
-    VN_doRot(&pointer->view, VN_GROUPTYPE_X, /*centre=*/0, &turn, /*op=*/'\0'); // tells why the model stays
+    VN_doRot(&pointer->view, VN_ONLY_X, /*centre=*/0, &turn, /*op=*/'\0'); // tells why the model stays
 }
 
 TEST_F(MouseTransform, AModelKeepsItsPlaceOnACurveThatMovesWithItsFather)
@@ -981,8 +979,8 @@ TEST_F(MouseTransform, AModelKeepsItsPlaceOnACurveThatMovesWithItsFather)
     ASSERT_EQ(1, vn_modelFitToCurve(body, curve, /*branch=*/0));
     const VN_Vector before = body->nodeSplFit->translation;
     list->multiSelect = 1;
-    VN_selectGrafnode(list, groupNode, VN_SELECT_BRANCH);
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, groupNode, VN_WHOLE_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 0, 2);
     EXPECT_TRUE(near(group->gtrs, {0, 2, 0}));
     EXPECT_TRUE(near(before, body->nodeSplFit->translation));
@@ -998,7 +996,7 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
         last = next;
     }
     VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, VN_ADD_UNSELECTED),
-                      VN_SELECT_BRANCH);
+                      VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_EQ(1u, history::stepToReplay(/*redo=*/false)->states.size());
     EXPECT_EQ(1, VN_historyUndoRedo(VN_UNDO));
@@ -1017,7 +1015,7 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
         {body, {5, 1, 0}}, {arm, {5, 5, 0}}, {body, {9, 5, 0}}};
     for (const auto &[model, positions] : moves) {
         VN_graflistUnselectAll(list);
-        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), VN_SELECT_BRANCH);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), VN_WHOLE_BRANCH);
         move(gl::LEFTMOUSE, 4, 0);
         EXPECT_FLOAT_EQ(positions.x, body->trans.x) << model->name;
         EXPECT_FLOAT_EQ(positions.y, arm->trans.x) << model->name;
@@ -1033,7 +1031,7 @@ TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
     vn_explicitPathConnect(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
     const VN_Vector position = body->gtrs, ofArm = arm->gtrs;
-    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, VN_ONLY_NODE);
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_TRUE(near(body->gtrs, position));
     EXPECT_TRUE(near(arm->gtrs, ofArm));
@@ -1045,10 +1043,10 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysInPlaceWhileItsFatherMovesAlone)
     VN_fcurveAddKey(curve, vn_newKey(VN_frameToSec(VN_frameCurrent + 10), 1, VN_INTERP_LINEAR));
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_ANY), VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_ANY), VN_WHOLE_BRANCH);
     move(gl::LEFTMOUSE, 4, 0);
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, VN_ONLY_NODE);
     for (const float left : {2.f, -1.f}) {
         move(gl::LEFTMOUSE, 3, 0);
         EXPECT_FLOAT_EQ(left, arm->trans.x);
@@ -1065,7 +1063,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     VN_fcurveAddKey(curve, vn_newKey(VN_frameToSec(VN_frameCurrent), 0, VN_INTERP_LINEAR));
     addFormula(vn_elementOf(body)->listNode->name + std::string(".etrnx += 3"));
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     const int asks = std::exchange(VN_glbAnim.confirmKeyEdit, 0);
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_FLOAT_EQ(7, body->trans.x);
@@ -1075,7 +1073,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     // Moved alone, it leaves its son behind at each step.
     const VN_Vector position = arm->gtrs;
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, VN_ONLY_NODE);
     move(gl::LEFTMOUSE, 4, 0);
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_glbAnim.confirmKeyEdit = asks;

@@ -231,7 +231,7 @@ TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
     VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     node = VN_findGlData(list, model, VN_GRAF_MODEL);
-    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, VN_ONLY_NODE);
     father->scal = {1e-2f, 1e-2f, 1e-2f};
     model->scal = {1e-5f, 1e-5f, 1e-5f};
     vn_modelUpdateBranch(nullptr, father);
@@ -283,7 +283,7 @@ TEST_F(PointEdit, RowsOfASurfaceGoWhole)
     const int before = surface->noPoints, u = surface->uDir.noPoints;
     const VN_NurbsPoint corner = surface->points[0];
     VN_Event event = eventAt({float(corner.x), float(corner.y), 0});
-    VN_mdltag(&event, VN_TAGTYPE_U);
+    VN_mdltag(&event, VN_TAGTYPE_ALONG_U);
     for (int i = 0; i < before; ++i) {
         int16_t isTagged = 0;
         VN_ctrlVertexGetSetTagged(model, i, /*get=*/1, &isTagged);
@@ -321,8 +321,8 @@ TEST_F(PointEdit, RowsOfAPatchAreTaggedAndDeleted)
         return points;
     };
     EXPECT_EQ(tagged(VN_TAGTYPE_POINT), "4 ");
-    EXPECT_EQ(tagged(VN_TAGTYPE_U), "1 4 7 10 13 ");
-    EXPECT_EQ(tagged(VN_TAGTYPE_V), "3 4 5 ");
+    EXPECT_EQ(tagged(VN_TAGTYPE_ALONG_U), "1 4 7 10 13 ");
+    EXPECT_EQ(tagged(VN_TAGTYPE_ALONG_V), "3 4 5 ");
 
     PresentUser user;
     user.inViews = [] {

@@ -35,7 +35,7 @@ struct RandomEdits : CurrentScene {
         VN_glbDuplic = settings;
     }
 
-    int below(int count) { return int(random() % unsigned(count)); }
+    int randomBelow(int count) { return int(random() % unsigned(count)); }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
 
     std::vector<__VN_Model *> all() const
@@ -52,7 +52,7 @@ struct RandomEdits : CurrentScene {
     __VN_Model *make()
     {
         __VN_Model *model = VN_modelAllocate(/*name=*/nullptr);
-        if (below(2)) {
+        if (randomBelow(2)) {
             VN_Spline *spline = VN_splineAllocate();
             spline->nbKey = 2;
             spline->keys = VN_splineKeyAllocate(2);
@@ -65,26 +65,26 @@ struct RandomEdits : CurrentScene {
     void build()
     {
         std::vector<__VN_Model *> made{make()};
-        for (int i = below(5); i > 0; --i) {
+        for (int i = randomBelow(5); i > 0; --i) {
             made.push_back(make());
-            VN_modelCreateParentship(made[below(int(made.size()) - 1)], made.back());
+            VN_modelCreateParentship(made[randomBelow(int(made.size()) - 1)], made.back());
         }
-        VN_graflistAddData(list, made[0], VN_GRAF_MODEL, below(2));
+        VN_graflistAddData(list, made[0], VN_GRAF_MODEL, randomBelow(2));
     }
 
     void link(__VN_Model *father, __VN_Model *model)
     {
         if (!model->father && !vn_instanceCheckCycle(father, model, nullptr))
-            VN_modelCreateParent(nodeOf(father), nodeOf(model), below(2));
+            VN_modelCreateParent(nodeOf(father), nodeOf(model), randomBelow(2));
     }
 
     void copy(__VN_Model *model)
     {
-        VN_glbDuplic.deformAnim = below(2); // otherwise the deformed points are copied
+        VN_glbDuplic.deformAnim = randomBelow(2); // otherwise the deformed points are copied
         __VN_Model *copy = VN_modelCopy(model, /*father=*/nullptr);
         VN_modelCopyTransformation(model, copy);
         expectNear(copy, pointOf(copy), pointOf(model));
-        VN_graflistAddData(list, copy, VN_GRAF_MODEL, below(2));
+        VN_graflistAddData(list, copy, VN_GRAF_MODEL, randomBelow(2));
         VN_copyInstanceRelation(model, copy, /*siblings=*/0);
         VN_modelCopyFromSetup(model, copy);
     }
@@ -105,7 +105,7 @@ struct RandomEdits : CurrentScene {
             VN_fittingDispose(model, &model->branchSplFit, /*branch=*/1);
         else
             model->branchSplFit = VN_fittingAllocate();
-        VN_modelUpdateDependency(below(2) ? VN_modelRoot(model) : model, nullptr);
+        VN_modelUpdateDependency(randomBelow(2) ? VN_modelRoot(model) : model, nullptr);
     }
 
     void paint(__VN_Model *model)
@@ -113,7 +113,7 @@ struct RandomEdits : CurrentScene {
         __VN_GrafNode *node = list->first;
         while (node && node->type != VN_GRAF_MATERIAL)
             node = node->next;
-        if (!node || below(3) == 0)
+        if (!node || randomBelow(3) == 0)
             node = VN_graflistAddData(list, VN_materialAllocate(), VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
         VN_materialAssociate(model, vn_materialOf(node), /*force=*/1, /*askProjection=*/0, /*projection=*/0);
     }
@@ -122,16 +122,16 @@ struct RandomEdits : CurrentScene {
     void place(__VN_Model *model)
     {
         const float sizes[] = {1, 1, 2, 0.5f, -1, 3};
-        auto number = [this] { return float(below(2000) - 1000) / 100; };
-        const VN_Vector size = {sizes[below(6)], sizes[below(6)], sizes[below(6)]};
+        auto number = [this] { return float(randomBelow(2000) - 1000) / 100; };
+        const VN_Vector size = {sizes[randomBelow(6)], sizes[randomBelow(6)], sizes[randomBelow(6)]};
         const VN_Vector vector = {number(), number(), number()};
-        const VN_SelectMode mode = below(2) ? VN_SELECT_NODE : VN_SELECT_BRANCH;
-        const int compensate = below(2);
+        const VN_SelectMode mode = randomBelow(2) ? VN_ONLY_NODE : VN_WHOLE_BRANCH;
+        const int compensate = randomBelow(2);
 
         Positions others = positions();
         others.erase(model);
         const VN_Vector point = pointOf(model);
-        switch (below(6)) {
+        switch (randomBelow(6)) {
         case 0:
             VN_modelSetScaling(model, &size, mode, compensate);
             break;
@@ -152,7 +152,7 @@ struct RandomEdits : CurrentScene {
             break;
         }
 
-        if (mode == VN_SELECT_NODE)
+        if (mode == VN_ONLY_NODE)
             expectPlaces(others);
         if (compensate && model->latdep == model)
             expectNear(model, pointOf(model), point);
@@ -164,8 +164,9 @@ struct RandomEdits : CurrentScene {
         if (models.empty())
             return build();
 
-        __VN_Model *model = models[below(int(models.size()))], *other = models[below(int(models.size()))];
-        const int command = below(14);
+        __VN_Model *model = models[randomBelow(int(models.size()))],
+                   *other = models[randomBelow(int(models.size()))];
+        const int command = randomBelow(14);
         if (command > 10)
             return place(model);
 
@@ -183,7 +184,7 @@ struct RandomEdits : CurrentScene {
             VN_modelCut(nodeOf(model), reason);
             break;
         case 4:
-            VN_graflistDeleteNode(list, nodeOf(model), below(2));
+            VN_graflistDeleteNode(list, nodeOf(model), randomBelow(2));
             break;
         case 5:
             copy(model);
@@ -193,7 +194,7 @@ struct RandomEdits : CurrentScene {
             break;
         case 7:
             if (model->role == VN_ALGO_INSTANCE)
-                VN_modelExpandInstance(model, below(2));
+                VN_modelExpandInstance(model, randomBelow(2));
             break;
         case 8: {
             __VN_Model *expansion =
@@ -265,7 +266,7 @@ struct RandomEdits : CurrentScene {
 
     void expectUpToDate(__VN_Model *model)
     {
-        __VN_Model *deformer = model->father ? vn_modelDependencyBelow(model->father) : nullptr;
+        __VN_Model *deformer = model->father ? vn_deformerOfSons(model->father) : nullptr;
         EXPECT_EQ(model->latdep, deformer ? deformer : model) << model->name;
         const VN_Vector point = pointOf(model);
         VN_modelReadjustDefinition(model);

@@ -183,7 +183,7 @@ TEST_F(PaintClips, ADyingProcessLeavesWhatIsPaintedBesideItsFiles)
     EXPECT_FALSE(vn_paintIsUnsaved());
     uint32_t colour = 0xFF000001;
     for (__VN_LclMap *wall : walls)
-        vn_paintClipOfTexture(wall)->picture.pixels[0] = colour++;
+        vn_paintClipFromTexture(wall)->picture.pixels[0] = colour++;
 
     EXPECT_TRUE(vn_paintIsUnsaved());
     EXPECT_TRUE(vn_paintClipsRescue(rescued));
@@ -268,11 +268,11 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     wall->cropU[0] = 2, wall->cropU[1] = 5;
     wall->cropV[0] = 0, wall->cropV[1] = 1; // the two upper rows
     session.clip = vn_paintClipsFromModel(vn_elementOf(model));
-    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintCroppedArea(*session.clip));
 
     const uint32_t corner = session.clip->picture.at(2, 2);
     vn_paintRotateCommand(/*counterClockwise=*/false);
-    const vn_PaintArea turned = vn_paintClipCropped(*session.clip);
+    const vn_PaintArea turned = vn_paintCroppedArea(*session.clip);
     EXPECT_EQ((vn_PaintArea{2, 2, 3, 5}), turned);
     EXPECT_EQ(corner, session.clip->picture.at(turned.x0, turned.y1));
     user.dialogs = {{{CANCEL}}};
@@ -281,12 +281,12 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     EXPECT_EQ(5, wall->cropU[1]);
     vn_paintClipCrop(*session.clip, turned);
     VN_gamesUndo(&session.clip->history);
-    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintCroppedArea(*session.clip));
 
     vn_paintClipCrop(*session.clip, session.clip->picture.area());
     EXPECT_EQ(0, wall->cropOn);
     vn_paintClipCropsRestore();
-    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintCroppedArea(*session.clip));
 }
 
 // Two mirrors are half a turn, for the crop, too.
@@ -302,13 +302,13 @@ TEST_F(PaintClips, TheCropFollowsMirrorsAndTurnsAlike)
     const uint32_t left = picture.at(2, 3), right = picture.at(3, 3);
 
     vn_paintMirrorCommand(/*leftRight=*/true);
-    EXPECT_EQ((vn_PaintArea{4, 3, 5, 3}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ((vn_PaintArea{4, 3, 5, 3}), vn_paintCroppedArea(*session.clip));
     vn_paintMirrorCommand(/*leftRight=*/false);
-    EXPECT_EQ((vn_PaintArea{4, 0, 5, 0}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ((vn_PaintArea{4, 0, 5, 0}), vn_paintCroppedArea(*session.clip));
     EXPECT_EQ(right, picture.at(4, 0));
     vn_paintRotateCommand(/*counterClockwise=*/true);
     vn_paintRotateCommand(/*counterClockwise=*/true);
-    EXPECT_EQ((vn_PaintArea{2, 3, 3, 3}), vn_paintClipCropped(*session.clip));
+    EXPECT_EQ((vn_PaintArea{2, 3, 3, 3}), vn_paintCroppedArea(*session.clip));
     EXPECT_EQ(left, picture.at(2, 3));
 
     for (void (*change)(bool) : {vn_paintRotateCommand, vn_paintMirrorCommand, vn_paintRotateCommand})

@@ -21,7 +21,7 @@ class PaintPicture : public testing::Test
     {
         session.clip = &session.clips.emplace_back();
         session.clip->colours.palette = vn_defaultPalette();
-        session.clip->colours.sharedSteps = &session.clip->history;
+        session.clip->colours.sharedUndoSteps = &session.clip->history;
         session.radius = 0;
         vn_paintSession = &session;
     }

@@ -108,7 +108,7 @@ TEST_F(PaletteCommands, CleanUp)
 TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
 {
     VN_UndoList steps;
-    work.sharedSteps = &steps;
+    work.sharedUndoSteps = &steps;
     set("abc");
     vn_paletteResize(work, 4);
     work.palette.entries[3].isSelected = false;
@@ -127,7 +127,7 @@ TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
     EXPECT_EQ("abca abca", state());
     VN_gamesUndo(&steps);
     EXPECT_EQ("abca abca", state()) << "an entry stays that pixels use since";
-    work.sharedSteps = nullptr;
+    work.sharedUndoSteps = nullptr;
 }
 
 TEST_F(PaletteCommands, ComeBackFromFiles)

@@ -295,7 +295,7 @@ TEST_F(Composite, LaysRenderedFramesOverEachOther)
     const auto redOf = [&](const char *name) {
         VN_Picture picture = {};
         EXPECT_TRUE(VN_pictureRead(path(name).c_str(), &picture));
-        EXPECT_EQ(VN_PICTURE_COMPLETE, picture.pad) << "can be a layer of another picture";
+        EXPECT_EQ(VN_PICTURE_COMPLETE, picture.renderMark) << "can be a layer of another picture";
         const std::string red(picture.red, picture.red + size);
         VN_pictureDispose(&picture);
         return red;

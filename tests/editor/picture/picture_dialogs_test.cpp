@@ -81,7 +81,7 @@ TEST_F(PictureDialogs, WriteChangedCopies)
     EXPECT_EQ("ad|be|cf", rows("turned"));
     VN_Picture turned = {};
     ASSERT_TRUE(VN_pictureRead(path("turned").c_str(), &turned));
-    EXPECT_EQ(VN_PICTURE_COMPLETE, turned.pad) << "it is laid over others as the render is";
+    EXPECT_EQ(VN_PICTURE_COMPLETE, turned.renderMark) << "it is laid over others as the render is";
     VN_pictureDispose(&turned);
 }
 

@@ -65,7 +65,7 @@ TEST_F(RenderWindow, PutsThePictureInTheMiddle)
         EXPECT_EQ(c.x, control.fborgx) << c.what;
         EXPECT_EQ(c.y, control.fborgy) << c.what;
         gl::RGBcolor(0, 0, 0);
-        vn_drawPictureFrame(control, 1, 2, 3);
+        vn_drawPictureArea(control, 1, 2, 3);
         if (c.x && c.y) {
             EXPECT_EQ(0x030201u, gl::image(gl::winget()).at(c.x - 1, c.y - 1) & 0xffffff) << c.what;
         }
@@ -77,7 +77,7 @@ TEST_F(RenderWindow, PutsThePictureInTheMiddle)
 TEST_F(RenderWindow, ShowsALargePictureWholeFromItsParts)
 {
     VN_rgbwindow();
-    const vn_ShownPicture shown = vn_shownPicture(3000, 100);
+    const vn_ShownPicture shown = vn_sizeOnDisplay(3000, 100);
     ASSERT_EQ(std::pair(1280, 42), std::pair(shown.width, shown.height));
     const int lefts[] = {0, 7, 1499, 3000}, lows[] = {0, 1, 33, 100};
     for (int column = 0; column < 3; ++column)
@@ -88,7 +88,7 @@ TEST_F(RenderWindow, ShowsALargePictureWholeFromItsParts)
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
                     pixels.push_back(0xFF000000u + uint32_t(part.left + x) * 128u + uint32_t(part.low + y));
-            vn_showPart(shown, 0, 0, part, pixels.data());
+            vn_drawPicturePart(shown, 0, 0, part, pixels.data());
         }
     std::vector<uint32_t> seen(1280 * 42);
     gl::lrectread(0, 0, 1279, 41, seen.data());

@@ -128,9 +128,9 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
             control.rfrminc = 1;
             control.xres = 300;
             control.resautoy = 1;
-            const size_t logged = vn_statusOfRun().size();
+            const size_t logged = vn_messagesOfRun().size();
             run({{{OWN_HEIGHT, -1, c.typed + std::string(leaving), c.into}, {OK}}});
-            const std::string said = vn_statusOfRun().substr(logged);
+            const std::string said = vn_messagesOfRun().substr(logged);
             EXPECT_TRUE(*c.told ? said.find(c.told) != said.npos : said.empty()) << said;
             EXPECT_EQ(user.seen.back()[c.item], c.item == HEIGHT ? height : c.shown);
         }
@@ -338,9 +338,9 @@ TEST_F(RenderSetup, DrawnKindsNameTheirView)
                                                 {VN_RENDER_BUILT_IN, VN_VIEW_TOP, false}};
     for (const auto &[kind, type, isNamed] : cases) {
         camera.viewType = type;
-        const size_t logged = vn_statusOfRun().size();
+        const size_t logged = vn_messagesOfRun().size();
         run({{{KIND, kind}, {CANCEL}}});
-        EXPECT_EQ(vn_statusOfRun().find("\"Top\"", logged) != std::string::npos, isNamed);
+        EXPECT_EQ(vn_messagesOfRun().find("\"Top\"", logged) != std::string::npos, isNamed);
     }
     vn_statusCloseFile();
     VN_statusDeleteFile();

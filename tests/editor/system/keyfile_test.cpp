@@ -47,12 +47,12 @@ TEST_F(KeyFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
     VN_setY(key, 44);
     VN_setCustom(key, 1);
 
-    VN_SupraKey &mode = VN_getSupraKeyStruct()[VN_KEYMODE_SELECT];
+    VN_HeldMode &mode = VN_getSupraKeyStruct()[VN_KEYMODE_SELECT];
     strcpy(mode.description, "Toggle Select");
     strcpy(mode.keyTexts[0], "it's the space bar"); // quotes can't be written to the file
     strcpy(mode.keyTexts[1], "Ctrl A");
     mode.sequences[1] = {{gl::LEFTCTRLKEY, gl::AKEY, -1, -1}};
-    mode.idKey = 7;
+    mode.litGroup = 7;
 
     const auto save = [this](int count) {
         EXPECT_EQ(1, VN_userPrefFileSavePath(path.c_str(), count));
@@ -68,7 +68,7 @@ TEST_F(KeyFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
 
     EXPECT_STREQ("it`s the space bar", mode.keyTexts[0]);
     EXPECT_STREQ("Ctrl A", mode.keyTexts[1]);
-    EXPECT_TRUE(mode.sequences[1].keys[1] == gl::AKEY && mode.idKey == 7);
+    EXPECT_TRUE(mode.sequences[1].keys[1] == gl::AKEY && mode.litGroup == 7);
     EXPECT_TRUE(VN_getY(0) == 44 && VN_getCustom(0) == 1 &&
                 VN_getQuickKeySequence(/*key=*/0, /*index=*/2) == -1);
     EXPECT_EQ(first, save(1));
@@ -84,11 +84,11 @@ TEST_F(KeyFile, BlocksAreReadByTheirRules)
          "SUPRA_KEY_START MODE 'NONE' SIDE 3 SUPRA_KEY_END # the rest SUPRA_KEY_START MODE 'COPY' SIDE 5");
     const std::string said = testing::internal::GetCapturedStderr();
 
-    const VN_SupraKey &mode = VN_getSupraKeyStruct()[VN_KEYMODE_COPY];
+    const VN_HeldMode &mode = VN_getSupraKeyStruct()[VN_KEYMODE_COPY];
     EXPECT_NE(std::string::npos, said.find("Unknown token <'NOKEY'> in file VNKeys.sks"));
     EXPECT_TRUE(mode.sequences[0].keys[0] == -1 && mode.sequences[0].keys[1] == gl::AKEY);
     EXPECT_TRUE(mode.sequences[1].keys[0] == -1 && mode.sequences[3].keys[0] == gl::AKEY);
-    EXPECT_TRUE(mode.idKey == 9 && mode.side == 0); // the fifth sequence ended the block
+    EXPECT_TRUE(mode.litGroup == 9 && mode.side == 0); // the fifth sequence ended the block
 }
 
 // Files of other versions may know fewer modes. That must not give two modes the same key.

@@ -49,14 +49,14 @@ TEST_F(Settings, DuplicationFlagsCanBeResetAlone)
 // Each scene has its own switch for nulls, which follows the setting.
 TEST_F(Settings, PartsOfTheSceneAreShownByTheirNumbers)
 {
-    vn_showPart(VN_SHOWN_UNSELECTED_CONES, 1);
-    vn_showPart(VN_SHOWN_NULLS, 0);
+    vn_setPartShown(VN_SHOWN_UNSELECTED_CONES, 1);
+    vn_setPartShown(VN_SHOWN_NULLS, 0);
     EXPECT_TRUE(VN_shwConUns == 1 && VN_shwNul == 0 && !vn_isShown(VN_SHOWN_NULLS));
     if (const VN_GrafList *list = vn_currentGrafList()) {
         EXPECT_EQ(0, list->nullDisplay);
     }
-    vn_showPart(VN_SHOWN_UNSELECTED_CONES, 0);
-    vn_showPart(VN_SHOWN_NULLS, 1);
+    vn_setPartShown(VN_SHOWN_UNSELECTED_CONES, 0);
+    vn_setPartShown(VN_SHOWN_NULLS, 1);
 }
 
 } // namespace

@@ -164,7 +164,7 @@ struct SetupFile : testing::Test {
         VN_glbManip.rotateMode = VN_MANIP_GBL;
         VN_glbAnim.fcvInterp = 1;
         VN_glbIncrem[1][2] = 0.125f;
-        VN_glbDuplic.polyMerge = 0;
+        VN_glbDuplic.keepsJoined = 0;
         VN_glbSchem.prefixOption = 1;
         VN_autosaveperiode = 600;
         VN_active = VN_MODULE_MATTER;
@@ -231,7 +231,7 @@ TEST_F(SetupFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
 // What the user transforms is shown meanwhile, also after a load. Only his own choice stays.
 TEST_F(SetupFile, CentresAreShownForNowOrByChoice)
 {
-    vn_showPart(VN_SHOWN_CENTRES, 0);
+    vn_setPartShown(VN_SHOWN_CENTRES, 0);
     const auto choose = [](int target) {
         VN_glbManip.target = target;
         vn_showTarget();
@@ -249,7 +249,7 @@ TEST_F(SetupFile, CentresAreShownForNowOrByChoice)
         choose(VN_MANIP_OBJ);
         EXPECT_EQ(isChosen, vn_isShown(VN_SHOWN_CENTRES));
     }
-    vn_showPart(VN_SHOWN_CENTRES, 0);
+    vn_setPartShown(VN_SHOWN_CENTRES, 0);
 }
 
 // Checks that the fields contain first, first + 1 and so on. Floats have an additional half in the file, which the
@@ -286,9 +286,9 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
     expectCounted(201, VN_busyCursor);
     expectCounted(203, manip.scaleMode);
     expectCounted(205, VN_hrchCpst, manip.rotateMode, manip.translateMode, manip.target, manip.multiNode,
-                  manip.hierarchyManip, manip.continuousRotation, manip.modellingRelation, anim.imageLock,
-                  anim.highlightKey, anim.confirmKeyEdit, VN_rightHand, VN_zoomONCursor, together,
-                  keepVersions, anim.fcvInterp, anim.dopeSnapKeys, manip.autoClusterCtr);
+                  manip.hierarchyManip, manip.continuousRotation, manip.modellingRelation,
+                  anim.wholeFramesOnly, anim.highlightKey, anim.confirmKeyEdit, VN_rightHand, VN_zoomONCursor,
+                  together, keepVersions, anim.fcvInterp, anim.dopeSnapKeys, manip.autoClusterCtr);
     EXPECT_TRUE(manip.scalingMethod == VN_SCALING_CLASSICAL && anim.ikCnsType == VN_IKCNS_UP_VECTOR &&
                 !VN_shwDircns && VN_shwCZone);
     EXPECT_TRUE(VN_backupActive && VN_autosaveperiode == 7 * 60 && VN_active == VN_MODULE_MATTER);
@@ -304,10 +304,10 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
                   duplic.txt3dGlbDup, duplic.txt3dGlbShr, duplic.txt3dGlbAnim, duplic.latticeDup,
                   duplic.latticeAnim, duplic.klusterDup, duplic.klusterAnim, duplic.userDataDup,
                   duplic.transfoAnim, duplic.shapeAnim, duplic.deformAnim, duplic.connectionTo,
-                  duplic.createNull, duplic.geometryCurr, duplic.polyMerge);
+                  duplic.createNull, duplic.copyDeformed, duplic.keepsJoined);
 
     const VN_SchemSettings &schem = VN_glbSchem;
-    expectCounted(341, schem.organisation, schem.repartition, schem.sortType, schem.relDisplay,
+    expectCounted(341, schem.growsRight, schem.wrapsRows, schem.sortType, schem.relDisplay,
                   schem.useDefColours, schem.autoScroll, schem.parallelLinks, schem.update,
                   schem.prefixOption, schem.autoClean, schem.recoverEmpties);
 
@@ -785,7 +785,7 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
 
     VN_standaloneRenderer = 1;
     load(content);
-    EXPECT_TRUE(views[1].zoomed == 0 && VN_glbDuplic.polyMerge == 1);
+    EXPECT_TRUE(views[1].zoomed == 0 && VN_glbDuplic.keepsJoined == 1);
     EXPECT_TRUE(control.output == VN_RENDER_TRACER && VN_glbManip.rotateMode == VN_MANIP_GBL);
 
     // A save must still contain them for the editor.

@@ -126,14 +126,14 @@ TEST_F(FileBrowser, TellsWhoHasSavedSinceTheUserLoadedIt)
     const auto tellsOfOthers = [&] { return askedFor().find("after you loaded it") != std::string::npos; };
     std::ofstream(picture) << "painted";
     EXPECT_FALSE(tellsOfOthers()) << "never loaded";
-    vn_notePainted(picture);
+    vn_notePictureFile(picture);
     EXPECT_FALSE(tellsOfOthers());
     fs::copy_file(picture, folder / "same.pic");
     fs::rename(folder / "same.pic", picture);
     EXPECT_FALSE(tellsOfOthers()) << "another file that says the same";
     std::ofstream(picture) << "painted by another";
     EXPECT_TRUE(tellsOfOthers());
-    vn_notePainted(picture);
+    vn_notePictureFile(picture);
     EXPECT_FALSE(tellsOfOthers()) << "replaced";
 }
 

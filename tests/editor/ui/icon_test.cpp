@@ -248,7 +248,7 @@ TEST(IconSequence, KnowsItsFramesInWhateverOrderTheyCome)
         for (int i = 0; i < icon.rangeCount; ++i)
             actual += std::to_string(icon.rangeStart[i]) + "-" + std::to_string(icon.rangeEnd[i]) + " ";
         EXPECT_EQ(ranges, actual);
-        EXPECT_EQ(icon.rangeCount == 1, icon.singleRange != 0);
+        EXPECT_EQ(icon.rangeCount == 1, icon.hasNoGaps != 0);
         free(icon.rangeStart);
         free(icon.rangeEnd);
     }

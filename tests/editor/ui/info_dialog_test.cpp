@@ -142,11 +142,11 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
     VN_statusOpenFile();
     const VN_Vector one = {1, 1, 1}, scaling = {1, 2, 1}, none = {};
     for (const bool isScaled : {false, true}) {
-        const size_t logged = vn_statusOfRun().size();
+        const size_t logged = vn_messagesOfRun().size();
         VN_modelSetState(model, isScaled ? &scaling : &one, &none, &none);
         user.dialogs = {{{CANCEL}}};
         VN_dialogGrafNodeInfo(node);
-        EXPECT_EQ(isScaled, vn_statusOfRun().find("without its scaling", logged) != std::string::npos);
+        EXPECT_EQ(isScaled, vn_messagesOfRun().find("without its scaling", logged) != std::string::npos);
     }
     vn_statusCloseFile();
     VN_statusDeleteFile();

@@ -209,7 +209,7 @@ TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
     ended = 0;
     static constexpr VN_ModuleCommand commands[] = {{"parent", 6}};
     static constexpr VN_ModuleMode modes[] = {
-        {.mode = 6, .text = "", .left = "", .middle = "", .right = "", .click = nullptr, .followed = [] {
+        {.mode = 6, .text = "", .left = "", .middle = "", .right = "", .click = nullptr, .whenFollowed = [] {
              ++ended;
          }}};
     static int32_t mode;

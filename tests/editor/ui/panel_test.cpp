@@ -301,7 +301,7 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
     for (int part = 0; part < VN_SHOWN_PARTS; ++part) {
         const int former = vn_isShown(VN_ShownPart(part));
         for (const int on : {int(!former), former}) {
-            vn_showPart(VN_ShownPart(part), on);
+            vn_setPartShown(VN_ShownPart(part), on);
             for (int module = 0; module < 4; ++module) {
                 EXPECT_EQ(on, VN_menuStateGet(module, 240, 150, part, 0)) << module << " " << part;
                 __VN_Menu *menu = vn_menuFindMenu(module, 150);
@@ -705,7 +705,7 @@ TEST_F(Panel, HasAModeForEachTransformation)
         EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
         EXPECT_TRUE(VN_shwTag);
         if (isChosen)
-            vn_showPart(VN_SHOWN_TAGS, /*on=*/1);
+            vn_setPartShown(VN_SHOWN_TAGS, /*on=*/1);
         click(0, false);
         EXPECT_EQ(isChosen, VN_shwTag);
     }

@@ -132,8 +132,8 @@ TEST_F(StatusArea, TheHelpOfTheMouseIsRemembered)
     const auto calls = gl::record([] { vn_statusDisplayMouseMenuDefault(); });
     EXPECT_TRUE(drew(calls, "\"select menu item"));
     EXPECT_STREQ("Exit popup menu", VN_currentRightmouse);
-    EXPECT_FALSE(gl::record(vn_statusHideMouse).empty()) << "long work doesn't listen";
-    EXPECT_TRUE(drew(gl::record(vn_statusShowMouse), "\"select menu item"));
+    EXPECT_FALSE(gl::record(vn_statusHideMouseHelp).empty()) << "long work doesn't listen";
+    EXPECT_TRUE(drew(gl::record(vn_statusShowMouseHelp), "\"select menu item"));
 
     VN_standaloneRenderer = 1;
     EXPECT_TRUE(gl::record([] { VN_displayMouse("a", "b", "c"); }).empty());

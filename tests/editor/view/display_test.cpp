@@ -198,7 +198,7 @@ struct PictureBehind : Display {
         vn_statusNoteInput(); // ends messages, which name a temporary folder
         toggle(0, VN_DISPLAY_WIRE);
         free(view(0).rotoSettings.dovName);
-        vn_dropDrawOver(&view(0));
+        vn_dropDrawOverSlots(&view(0));
         VN_initRotoscopy(&view(0));
         VN_frameCurrent = 1;
         Display::TearDown();
@@ -206,7 +206,7 @@ struct PictureBehind : Display {
     int shownAt(int frame)
     {
         VN_frameCurrent = frame;
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         uint32_t pixel = 0;
         gl::winset(view(0).glWindow);
@@ -357,7 +357,7 @@ class PictureBehindPerspective : public PictureBehind
     void TearDown() override
     {
         toggle(3, VN_DISPLAY_WIRE);
-        vn_dropDrawOver(&perspective());
+        vn_dropDrawOverSlots(&perspective());
         perspective().rotoSettings.dovName = nullptr; // belongs to the other view
         VN_initRotoscopy(&perspective());
         PictureBehind::TearDown();

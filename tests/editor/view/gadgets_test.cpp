@@ -107,12 +107,12 @@ TEST_F(Gadgets, TellHowClicksOpenAndCloseNodes)
     view(1).frame.xmax = 1279;
     const int x = view(1).frame.xmin + vn_gadgetExtent(VN_PART_OPEN_CLOSE).x + 4;
     for (const bool isOn : {true, false}) {
-        const size_t logged = vn_statusOfRun().size();
+        const size_t logged = vn_messagesOfRun().size();
         VN_Event event = {};
         event.code = gl::LEFTMOUSE;
         VN_viewSelect(nullptr, &event, x, view(1).frame.ymax - 8);
         EXPECT_EQ(isOn, VN_schematicMode != 0);
-        EXPECT_EQ(isOn, vn_statusOfRun().find("The middle button closes", logged) != std::string::npos);
+        EXPECT_EQ(isOn, vn_messagesOfRun().find("The middle button closes", logged) != std::string::npos);
         EXPECT_STREQ(isOn ? "Close" : "", VN_currentMiddlemouse);
     }
     view(1).frame.xmax = 399;

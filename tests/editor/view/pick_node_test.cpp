@@ -213,7 +213,7 @@ TEST_F(NodePick, AModelIsAlsoClickedInItsMiddle)
              {std::pair(small, SMALL), {outer, OUTER}, {room, ROOM}, {copy, COPY}, {aside, ASIDE}})
             node->display = shown & bit ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
         ++VN_timeClk;
-        pickIn(x, y, x, y, VN_SELECT_NODE, VN_SELECT_TOGGLE);
+        pickIn(x, y, x, y, VN_ONLY_NODE, VN_SELECT_TOGGLE);
         EXPECT_EQ(list->lastSelected, selected) << what;
         EXPECT_EQ(pickAt(float(x), float(y)), taken) << what;
     }
@@ -238,10 +238,10 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
                   *model = crossAt(100, 100);
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(80));
     list->multiSelect = 1;
-    pickIn(20, 20, 180, 180, VN_SELECT_NODE, VN_SELECT_ON);
+    pickIn(20, 20, 180, 180, VN_ONLY_NODE, VN_SELECT_ON);
     const auto click = [&](VN_SelectOper oper) {
         ++VN_timeClk;
-        pickIn(100, 100, 100, 100, VN_SELECT_NODE, oper);
+        pickIn(100, 100, 100, 100, VN_ONLY_NODE, oper);
         return std::pair(interest->selected != VN_SELECTED_NOT, model->selected != VN_SELECTED_NOT);
     };
     EXPECT_EQ(click(VN_SELECT_TOGGLE), std::pair(false, true));
@@ -252,7 +252,7 @@ TEST_F(NodePick, AClickTakesAnInterestOutOfSeveralSelected)
     __VN_GrafNode *beside = crossAt(104, 104);
     beside->selected = VN_SELECTED_NODE;
     ++VN_timeClk;
-    pickIn(104, 104, 104, 104, VN_SELECT_NODE, VN_SELECT_TOGGLE);
+    pickIn(104, 104, 104, 104, VN_ONLY_NODE, VN_SELECT_TOGGLE);
     EXPECT_EQ(interest->selected, VN_SELECTED_NODE);
     EXPECT_EQ(beside->selected, VN_SELECTED_NOT) << "it was clicked";
 }
@@ -263,7 +263,7 @@ TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
     VN_modelAddDefinition(models.back(), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
     selected->selected = VN_SELECTED_NODE;
     pointAt(100, 100);
-    EXPECT_EQ(vn_pickSelected(&view), selected);
+    EXPECT_EQ(vn_pickSelectedFirst(&view), selected);
     EXPECT_EQ(vn_pickForSelected(&view), other);
     EXPECT_EQ(vn_pickCurve(&view), curve);
     for (__VN_GrafNode *node : {selected, other})
@@ -340,15 +340,15 @@ TEST_F(NodePick, ARectangleTakesWhatItHolds)
     };
 
     list->multiSelect = 1;
-    pickIn(20, 20, 180, 80, VN_SELECT_NODE, VN_SELECT_ON);
+    pickIn(20, 20, 180, 80, VN_ONLY_NODE, VN_SELECT_ON);
     EXPECT_EQ(selected(), "1100");
-    pickIn(20, 20, 80, 180, VN_SELECT_NODE, VN_SELECT_TOGGLE);
+    pickIn(20, 20, 80, 180, VN_ONLY_NODE, VN_SELECT_TOGGLE);
     EXPECT_EQ(selected(), "0110");
-    pickIn(152, 48, 152, 48, VN_SELECT_NODE, VN_SELECT_OFF); // a click near it
+    pickIn(152, 48, 152, 48, VN_ONLY_NODE, VN_SELECT_OFF); // a click near it
     EXPECT_EQ(selected(), "0010");
 
     list->multiSelect = 0;
     VN_graflistUnselectAll(list);
-    pickIn(0, 0, 199, 199, VN_SELECT_NODE, VN_SELECT_ON);
+    pickIn(0, 0, 199, 199, VN_ONLY_NODE, VN_SELECT_ON);
     EXPECT_EQ(selected(), "0010"); // only the first in the list
 }

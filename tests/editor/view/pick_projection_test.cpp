@@ -21,7 +21,7 @@ struct PointPick : ViewOfCurves {
     {
         ViewOfCurves::SetUp();
         VN_sysid = window;
-        look();
+        updateScreenMatrix();
         view.grafList = VN_grafListAdd();
         list = &VN_grafLists[size_t(view.grafList)];
     }
@@ -55,7 +55,7 @@ struct PointPick : ViewOfCurves {
         return add(VN_MODELTYPE_MESH, mesh, centre);
     }
     // Updates the camera's screen matrix.
-    void look()
+    void updateScreenMatrix()
     {
         VN_setGrafport(&view);
         VN_unsetGrafport();
@@ -179,7 +179,7 @@ TEST_F(PointPick, APixelLeadsBackIntoTheScene)
     point = {-30, 500, 100};
     ASSERT_EQ(VN_screenToWorld(&view, 150, 20, &point, 0, 0), 0);
     int x, y;
-    look();
+    updateScreenMatrix();
     ASSERT_EQ(VN_pointProjection(&point, camera.screenMatrix, &x, &y), 1);
     EXPECT_NEAR(x, 150, 1);
     EXPECT_NEAR(y, 20, 1);

@@ -42,7 +42,7 @@ struct PresentFrame : AnimatedScene {
         VN_frameStep = 1;
         model = newModel("runner");
         VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
-        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
         animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, 100}});
         goTo(9);
     }
@@ -71,13 +71,13 @@ void showGhosts()
     __VN_Grafport &view = VN_template.views[0];
     ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_GHOST));
     VN_playBackRun = 1;
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow(); // records the present frame
     VN_playBackRun = 0;
     ASSERT_TRUE(vn_fastPlayHas(&view, VN_frameCurrent));
     view.ghost.ghStaticCount = 1;
     view.ghost.ghStatic[0] = {{1, 0, 0}, 40};
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow();
     EXPECT_TRUE(vn_fastPlayHas(&view, 40));
     view.ghost.ghStaticCount = 0;
@@ -123,7 +123,7 @@ void showNeighbours()
     ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_GHOST));
     view.ghost.ghBefore = view.ghost.ghAfter = 2;
     view.ghost.ghKeysAfter = 1;
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow();
     EXPECT_EQ(1, vn_fastPlayHas(&view, 11));
     EXPECT_EQ(1, vn_fastPlayHas(&view, 30)) << "the next key";
@@ -272,7 +272,7 @@ TEST_F(PresentFrame, IsShownInOnePieceWhenTheZoneVanishes)
     ASSERT_EQ(1, vn_dopeRows.size());
     vn_dopeShowZone(vn_dopeRows[0], 1, 20);
     goTo(6);
-    vn_refreshAll();
+    vn_refreshContents();
     look();
     ASSERT_NEAR(-1, other->trans.x, 1e-3);
 
@@ -281,7 +281,7 @@ TEST_F(PresentFrame, IsShownInOnePieceWhenTheZoneVanishes)
     look();
     const auto drawn = look();
     EXPECT_NEAR(-6, other->trans.x, 1e-3);
-    vn_refreshAll();
+    vn_refreshContents();
     EXPECT_TRUE(drawn == look());
     VN_dopeSheetFree();
 }

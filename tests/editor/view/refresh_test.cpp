@@ -148,7 +148,7 @@ struct Refresh : CurrentScene {
 
 TEST_F(Refresh, DrawsBothBuffersAlike)
 {
-    vn_refreshAll();
+    vn_refreshContents();
     EXPECT_NE(0, edge(gl::READ_DRAWN)) << "hidden";
     EXPECT_EQ(edge(gl::READ_DRAWN), edge(gl::READ_FRONT)) << "shown";
 }
@@ -172,7 +172,7 @@ TEST_F(Refresh, ShowsChangesWithoutARequest)
     wave->type = VN_WAVE_PLANAR;
     vn_waveCreateIconMdl(wave);
     VN_graflistAddData(list, wave, VN_GRAF_WAVE, VN_ADD_UNSELECTED);
-    vn_refreshAll();
+    vn_refreshContents();
     ASSERT_NE(0, edge(gl::READ_FRONT));
     vn_refreshChanged();
     __VN_DynaMatterInfo matter = {};
@@ -267,7 +267,7 @@ TEST_F(Refresh, FogLiesOnWhatIsFarInPerspectiveAlone)
         VN_dispModeToggle(view, VN_DISPLAY_SHADE);
         view->gprops->icons = 0;
         const auto picture = [view] {
-            vn_refreshAll();
+            vn_refreshContents();
             vn_refreshNow();
             return gl::image(view->glWindow).pixels;
         };
@@ -311,7 +311,7 @@ TEST_F(Refresh, MovedInterestsLookDifferent)
 // A command can draw while it runs, and end with the state that was there at the last comparison.
 TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
 {
-    vn_refreshAll();
+    vn_refreshContents();
     ASSERT_NE(0, edge(gl::READ_FRONT));
     node->selected = VN_SELECTED_NODE;
     vn_refreshChanged(); // with an event in the queue, the program doesn't wait
@@ -387,7 +387,7 @@ TEST_F(Refresh, FitsToANewPictureFormat)
 // A changed selection must be drawn without changing the rest of the picture.
 TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
 {
-    vn_refreshAll();
+    vn_refreshContents();
     const int before = edge(gl::READ_FRONT);
     EXPECT_EQ(0, before & VN_select7WM);
     node->selected = VN_SELECTED_NODE;
@@ -430,17 +430,16 @@ TEST_F(Refresh, FollowsEachDrag)
               y = (view.viewport.ymin + view.viewport.ymax) / 2;
     VN_Event press = {VN_EVENT_VIEW, 0, gl::LEFTMOUSE, x, y, &view, 0, 0};
     const std::pair<const char *, std::function<void()>> drags[] = {
-        {"a model",
-         [&] { VN_doTrans(&view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0'); }},
-        {"tagged points", [&] { VN_tagTrans(&view, VN_GROUPTYPE_ALL, /*typed=*/nullptr, /*op=*/'\0'); }},
-        {"polygons", [&] { VN_polyTransform(&view, VN_GROUPTYPE_ALL, VN_POLYGON_TRANSLATION); }},
+        {"a model", [&] { VN_doTrans(&view, VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0'); }},
+        {"tagged points", [&] { VN_tagTrans(&view, VN_ALL_AXES, /*typed=*/nullptr, /*op=*/'\0'); }},
+        {"polygons", [&] { VN_polyTransform(&view, VN_ALL_AXES, VN_POLYGON_TRANSLATION); }},
         {"a point", [&] { VN_dragPoint(&press, node, /*point=*/1); }},
         {"a new chain", [&] { vn_jointInsertNull(&press, /*is3D=*/0); }},
         {"its first bone", [&] { vn_jointInsert(&press, /*mode=*/16, /*is3D=*/0); }},
     };
     const auto seen = [] { return gl::image(VN_sysid).pixels; };
     for (const auto &[what, drag] : drags) {
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         const auto before = seen();
         gl::setvaluator(gl::MOUSEX, x, 0, 1279);
@@ -457,7 +456,7 @@ TEST_F(Refresh, FollowsEachDrag)
 TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
 {
     node->display = VN_SHOW_HIDDEN;
-    vn_refreshAll();
+    vn_refreshContents();
     node->display = VN_SHOW_VISIBLE;
     VN_template.views[0].grafList = -1;
     VN_refreshSystem(/*view=*/nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
@@ -510,7 +509,7 @@ TEST_F(Refresh, HidesWhatLiesBehindInSmallScenesToo)
     __VN_GrafNode *behind = VN_graflistAddData(list, ball, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     const auto look = [&](int display) {
         behind->display = display;
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         return gl::image(front.glWindow).pixels;
     };
@@ -541,7 +540,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         nodes.back()->colour = VN_color1 + i + VN_select7WM;
     }
     nodes[2]->display = VN_SHOW_GHOSTED;
-    VN_modelCreateParent(nodes[3], nodes[7], VN_LEAVE_FATHER);
+    VN_modelCreateParent(nodes[3], nodes[7], VN_KEEP_SELECTION);
     const auto newMaterial = [&](const VN_RGBA &colour) {
         __VN_Material *material = VN_materialAllocate();
         material->diffuse = colour;
@@ -636,7 +635,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
              lamp->position = {0, 8, 9};
              lamp->selective = 1;
          }},
-        {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), true); }},
+        {"let it shine on one", [&] { vn_lightSetListed(lamp, modelOf(8), true); }},
         {"look at materials", [] { VN_active = VN_MODULE_MATTER; }}, // boxes mark what is selected
         {"select 6 by its box", toggle(6), true},
         {"unselect it", toggle(6), true}};
@@ -652,12 +651,12 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
             look();
         EXPECT_GE(parts, inParts ? 4 : 0) << "one in each view";
         const auto drawn = seen();
-        vn_refreshAll();
+        vn_refreshContents();
         look();
         const auto redrawn = seen();
         EXPECT_TRUE(drawn.first == redrawn.first) << "lines";
         EXPECT_TRUE(drawn.second == redrawn.second) << "surfaces";
-        vn_refreshAll();
+        vn_refreshContents();
         look();
     }
     VN_active = module;
@@ -674,7 +673,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
             vn_refreshNow();
         }
         const auto drawn = seen();
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         EXPECT_TRUE(drawn == seen()) << withoutShading;
         look();
@@ -821,7 +820,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         for (int i = 0; nbMaterials && i < mesh->nbPolygons; ++i)
             mesh->polygons[i].material = int16_t(i / 7 % nbMaterials);
         vn_meshChanged(mesh);
-        vn_refreshAll();
+        vn_refreshContents();
         look();
         for (const auto &[what, change] : steps) {
             SCOPED_TRACE(what);
@@ -833,7 +832,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
             const auto drawn = seen();
             VN_cleanUpTriangle(/*onlySelected=*/0);
             vn_meshChanged(mesh);
-            vn_refreshAll();
+            vn_refreshContents();
             look();
             const auto redrawn = seen();
             EXPECT_TRUE(drawn.first == redrawn.first) << "lines";
@@ -1133,7 +1132,7 @@ TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
     const VN_Vector from = std::exchange(view.camera->position, {0, 0, 50}),
                     to = std::exchange(view.camera->interest, {});
     const auto covered = [&] {
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         const std::vector<uint32_t> pixels = gl::image(view.glWindow).pixels;
         return pixels.size() - size_t(std::ranges::count(pixels, pixels[0]));
@@ -1161,10 +1160,10 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
         VN_template.views[i].gprops->texture.active = 1;
         ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_SHADE));
     }
-    vn_refreshAll();
+    vn_refreshContents();
     const auto defined = [] {
         int count = 0;
-        for (const std::string &call : gl::record([] { vn_refreshAll(); }))
+        for (const std::string &call : gl::record([] { vn_refreshContents(); }))
             count += call.starts_with("texdef2d");
         return count;
     };
@@ -1191,7 +1190,7 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     VN_frameEnd = 5;
     view.fastPlay.on = 1;
     VN_fastPlaySet(/*on=*/1);
-    vn_refreshAll();
+    vn_refreshContents();
     ASSERT_NE(0, edge(gl::READ_FRONT));
 
     gl::play({gl::pointer(1, 1)}); // as if a user were there
@@ -1201,7 +1200,7 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     VN_frameCurrent = 1;
 
     VN_playBackRun = 1;
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow();
     EXPECT_TRUE(vn_fastPlayHas(&view, 1));
     EXPECT_FALSE(vn_fastPlayHas(&view, 2));
@@ -1225,20 +1224,20 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
         {"recalled camera", [&] { vn_memoCamSet(&memo, &view, gl::LEFTMOUSE); }},
     };
     for (const auto &[what, change] : changes) {
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         EXPECT_TRUE(vn_fastPlayHas(&view, 1)) << what;
         change();
         EXPECT_FALSE(vn_fastPlayHas(&view, 1)) << what;
     }
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow();
 
     node->display = VN_SHOW_HIDDEN; // a change that isn't reported
-    vn_refreshAll();
+    vn_refreshContents();
     EXPECT_NE(0, edge(gl::READ_FRONT));
     VN_fastSetDirty();
-    vn_refreshAll();
+    vn_refreshContents();
     EXPECT_EQ(0, edge(gl::READ_FRONT));
 
     VN_playBackRun = 0;

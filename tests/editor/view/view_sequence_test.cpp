@@ -182,7 +182,7 @@ TEST_F(ViewSequence, WritesPicturesBehindTheScene)
         }
     }
     free(view.rotoSettings.dovName);
-    vn_dropDrawOver(&view);
+    vn_dropDrawOverSlots(&view);
     VN_initRotoscopy(&view);
 }
 
@@ -213,6 +213,6 @@ TEST_F(ViewSequence, KeepsTheSizeOfThePictureBehind)
     }
     EXPECT_EQ(frame.xmax, view.frame.xmax);
     free(view.rotoSettings.dovName);
-    vn_dropDrawOver(&view);
+    vn_dropDrawOverSlots(&view);
     VN_initRotoscopy(&view);
 }

@@ -47,7 +47,7 @@ namespace
 struct ViewSettings : CurrentScene {
     ~ViewSettings() override
     {
-        vn_refreshAll();
+        vn_refreshContents();
         vn_refreshNow();
         transcriptScreen(); // while the user's window is open
     }
@@ -273,7 +273,7 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
 
     free(std::exchange(VN_texturePath, former));
     free(front.rotoSettings.dovName);
-    vn_dropDrawOver(&front);
+    vn_dropDrawOverSlots(&front);
     VN_initRotoscopy(&front);
     std::filesystem::remove_all(folder);
 }

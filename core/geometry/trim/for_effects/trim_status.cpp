@@ -108,7 +108,7 @@ void vn_countNumLines(VN_TrimStatus *status)
 
 void vn_removeShortLines(VN_TrimStatus *status)
 {
-    removeLines(status, 3);
+    removeLines(status, /*fewestPoints=*/3);
 }
 
 void vn_trmDataRem(VN_TrimStatus *status, int index, VN_trimData *before)
