@@ -21,7 +21,7 @@ bool vn_cusHasInstances(); // true: the current scene has effects
 void VN_cusPreSceneTransfer();
 // Runs the active effects. Call this after an update list is evaluated
 void VN_cusSceneUpdate(float time);
-bool vn_cusHaveFailed(); // 1: effects have failed since the last call; evaluate again without them
+bool vn_cusHaveNewFailures(); // 1: effects have failed since the last call; evaluate again without them
 
 // Evaluates VN_REL_CUSTOM_EFFECT relations, in all update groups. Not to be confused with vn_cusUpdateEffect.
 void VN_cusUpdateEffect(VN_UpdNode *node, float time);

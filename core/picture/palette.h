@@ -70,7 +70,7 @@ class vn_PaletteWork
     // Records a change of the palette that is made already, such as a drag. The picture must be unchanged
     bool remember(const vn_Palette &former) { return remember({former, picture}); }
 
-    VN_UndoList *steps() { return sharedSteps ? sharedSteps : &ownSteps; }
+    VN_UndoList *steps() { return sharedUndoSteps ? sharedUndoSteps : &ownSteps; }
     void forgetSteps();
     void countPixels(); // counts the pixels of each entry again, after other code changed the picture
 

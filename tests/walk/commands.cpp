@@ -218,7 +218,7 @@ void select(const std::vector<std::string> &names)
         const bool isCamera = node->type == VN_GRAF_CAMERA;
         for (const std::string &name : names)
             if ((own && name == own) || (isCamera && name == "camera") || name == nameOfIcon(node))
-                VN_selectGrafnode(list, node, VN_SELECT_NODE);
+                VN_selectGrafnode(list, node, VN_ONLY_NODE);
     }
 }
 
@@ -232,9 +232,9 @@ Clickable findClickable()
     VN_Camera &camera = *changingView().camera; // shows all elements in rows that fit into the view
     camera.schematicFlags = 0xffff;
     camera.fov *= 2.5f;
-    VN_glbSchem.repartition = 1;
+    VN_glbSchem.wrapsRows = 1;
     VN_schematicSort(&changingView(), vn_currentDict(), /*selectedOnly=*/0);
-    vn_refreshAll();
+    vn_refreshContents();
     vn_refreshNow();
     Clickable clickable;
     std::set<std::string> kinds;

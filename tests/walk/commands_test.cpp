@@ -141,7 +141,7 @@ std::string difference(const SavedTexts &before, const SavedTexts &after)
 std::string toldSince(size_t logged)
 {
     static const std::regex lineBreak("\n +");
-    return std::regex_replace(vn_statusOfRun().substr(logged), lineBreak, "");
+    return std::regex_replace(vn_messagesOfRun().substr(logged), lineBreak, "");
 }
 
 void clearMessage()
@@ -178,7 +178,7 @@ Outcome attempt(const Command &command, const std::vector<std::string> &selected
     VN_historyDispose();
     const SavedTexts before = writtenScene();
     const gl::Image screen = gl::displayed();
-    const size_t logged = vn_statusOfRun().size();
+    const size_t logged = vn_messagesOfRun().size();
 
     Visitor visitor(reaction, {}, clicked, /*isDragged=*/editsCurves(command));
     const __VN_Dialog *last = nullptr;

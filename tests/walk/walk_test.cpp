@@ -671,7 +671,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const int frame = VN_frameCurrent;
 
     Visitor visitor(trial.reaction, trial.touches, position, isForCurves);
-    const size_t logged = vn_statusOfRun().size();
+    const size_t logged = vn_messagesOfRun().size();
     const bool isOver = act(command, visitor);
     // If the user was asked or informed, other objects may change, too.
     const bool isTold =

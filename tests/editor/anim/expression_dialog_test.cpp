@@ -166,7 +166,7 @@ TEST_F(ExpressionDialog, TakesAnotherName)
     EXPECT_EQ(user.seen.at(0)[NAME], "expr1");
     VN_statusInitPath();
     VN_statusOpenFile();
-    const size_t logged = vn_statusOfRun().size();
+    const size_t logged = vn_messagesOfRun().size();
     edit(ball, {DialogUser::typedThen(NAME, "rise", OK)});
     vn_statusCloseFile();
     VN_statusDeleteFile();
@@ -228,7 +228,7 @@ TEST_F(ExpressionDialog, PicksAnElementWithoutADatabase)
 {
     VN_DbInfo *const database = std::exchange(VN_pDbiin, nullptr);
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(wheel), VN_ONLY_NODE);
     user.dialogs = {{DialogUser::typedThen(FORMULA, "2*", ELEMENT)},
                     {{database_browser::ROWS, 1}, {database_browser::OK}},
                     {{CANCEL}}};

@@ -105,7 +105,7 @@ TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
     using enum dialogs::set_cluster::Item;
     __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
     const VN_Vector position = {5, 0, 0};
-    VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(model, &position, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     dialogUser.dialogs = {{{WITH_CENTRE}, DialogUser::typedThen(NAME, "side", CREATE)}};
     VN_dialogModelSetCluster();
 

@@ -118,7 +118,7 @@ TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
 {
     using enum dialogs::expression::Item;
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, nodeOf(ball), VN_SELECT_NODE);
+    VN_selectGrafnode(list, nodeOf(ball), VN_ONLY_NODE);
     user.dialogs = {{DialogUser::typedThen(FORMULA, "5", CHECK),
                      DialogUser::typedThen(TARGET, "CHN lamp.light", OK),
                      {CANCEL}}};

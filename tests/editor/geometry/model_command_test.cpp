@@ -604,7 +604,7 @@ TEST_F(ModelCommand, LooseFacesStayFlatInCells)
     }
     __VN_Model *model = add("loose", VN_MODELTYPE_MESH, meshOfFaces(faces));
     vn_meshSetLook(meshOf(model), 180, VN_MESH_CREASED);
-    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
     person.dialogs = {{User::typed(FIRST_COUNT, "1"), User::typed(SECOND_COUNT, "1"),
                        User::typedThen(THIRD_COUNT, "1", OK)}};
     vn_subdivideSelection();
@@ -731,7 +731,7 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
         const auto hold = [=](int count) {
             for (int i = 0; i < 8; ++i)
                 meshOf(cube)->vertices[i].flags = i < count ? VN_VERTEX_TAGGED : 0;
-            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), /*enlist=*/1));
+            vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), /*makesElement=*/1));
         };
         hold(1);
         hold(4);
@@ -854,7 +854,7 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
         __VN_Model *second = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_modelSetState(second, &one, &none, &position);
         VN_graflistSetMultiSelection(list, /*on=*/1);
-        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_ONLY_NODE);
         person.dialogs = {unites ? std::deque<User::Action>{{merge_options::UNION}, {merge_options::OK}}
                                  : std::deque<User::Action>{{merge_options::OK}}};
         const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
@@ -985,7 +985,7 @@ TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
         const float largest[] = {0.2f, staysLevel ? 0.0f : 1.0f, 5};
         __VN_Model *model = add("shaken", type, geometry);
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
         const std::vector<VN_Vector> before = pointsOf(model);
         person.dialogs = {{User::typed(randomize::X, "0.2"),
                            User::typed(randomize::Y, staysLevel ? "0" : "1"),
@@ -1012,7 +1012,7 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
     using enum dialogs::nurbs_parametrisation::Item;
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {9, 1, 0}, {0, 1, 0}});
     const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
-    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_ONLY_NODE);
     constexpr auto UNIFORM = PARAMETRISATIONS; // the first button of the row
     for (const int item : {CHORD_LENGTH, UNIFORM}) {
         person.dialogs = {{{item}, {OK}}};
@@ -1491,7 +1491,7 @@ TEST_F(ModelCommand, TheImageOfAnInstanceIsItsMirrorImage)
         __VN_Model *master = add("master", VN_MODELTYPE_MESH, VN_meshCube({1, 2, 4}, {0, -1, 0}));
         __VN_Model *son = add("son", VN_MODELTYPE_MESH, VN_meshCube({3, 1, 2}, {0, 0, -1}));
         VN_modelCreateParent(VN_findGlData(list, master, VN_GRAF_MODEL),
-                             VN_findGlData(list, son, VN_GRAF_MODEL), VN_LEAVE_FATHER);
+                             VN_findGlData(list, son, VN_GRAF_MODEL), VN_KEEP_SELECTION);
         std::erase(models, son);
         VN_Vector turn = {};
         (&turn.x)[axis] = 0.6f;
@@ -1505,7 +1505,7 @@ TEST_F(ModelCommand, TheImageOfAnInstanceIsItsMirrorImage)
         animate(instance, VN_FCV_MODEL_SCALING_X + axis, {{0, 1}, {1, 2}});
 
         VN_clearSelection(nullptr);
-        VN_selectGrafnode(list, VN_findGlData(list, instance, VN_GRAF_MODEL), VN_SELECT_NODE);
+        VN_selectGrafnode(list, VN_findGlData(list, instance, VN_GRAF_MODEL), VN_ONLY_NODE);
         __VN_Model *image = modelMadeBy([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
         ASSERT_TRUE(image);
         const auto pointsShownBy = [](__VN_Model *model) {

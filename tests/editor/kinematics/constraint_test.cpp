@@ -63,7 +63,7 @@ class Constraints : public SavedScene
     void drag(__VN_Model *model, float x)
     {
         VN_graflistUnselectAll(list);
-        VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
+        VN_graflistSelectData(list, model, VN_WHOLE_BRANCH);
         VN_getConstraintUpdateList(VN_RELGR_TRANSFO, /*camera=*/0);
         place(model, {x, 0, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
