@@ -84,7 +84,7 @@ void vn_saveClusterKey()
     enum : int { CANCELLED = -3, REPLACED, FAILED };
     const int key = vn_clusterAddKey(model);
     if (key == FAILED)
-        return VN_displayStatusError("Cannot save cluster key");
+        return VN_displayStatusError("No model cluster or no active cluster");
     if (key == CANCELLED)
         return;
     if (key == REPLACED)
@@ -138,7 +138,7 @@ void vn_deleteClusterKey()
         return;
     const int key = vn_clusterDeleteKey(model);
     if (key < 0)
-        return VN_displayStatusError("Cannot remove cluster key");
+        return VN_displayStatusError("No cluster key or no active cluster");
     VN_updateWeightFcvNames(vn_elementOf(VN_klusterGetActive(model)), VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
     VN_sceneRefresh();

@@ -26,6 +26,20 @@
 
 namespace fs = std::filesystem;
 
+// Saves the current scene into the database "walk" and copies that to "saved".
+static bool keepScene(const fs::path &home)
+{
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
+    VN_standaloneRenderer = 1;                             // no questions yet
+    vn_edGetDirtyFlags(vn_currentDict());
+    const bool isSaved = VN_dbSaveScene(VN_pDbiout, vn_currentDict(), /*backup=*/0, /*selectedOnly=*/0,
+                                        /*oldName=*/nullptr, /*noNameCheck=*/0);
+    VN_standaloneRenderer = 0;
+    fs::remove_all(home / "saved");
+    fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
+    return isSaved;
+}
+
 static WalkedProgram start()
 {
     unsetenv("DISPLAY");
@@ -63,20 +77,23 @@ static WalkedProgram start()
         makeWalkedScene(home);
     if (isAdded)
         addToValues({});
-    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
-    VN_standaloneRenderer = 1;                             // no questions yet
-    vn_edGetDirtyFlags(vn_currentDict());
-    const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), /*backup=*/0, /*selectedOnly=*/0,
-                                        /*oldName=*/nullptr, /*noNameCheck=*/0);
-    VN_standaloneRenderer = 0;
-    fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
-    return {home, project, isSaved, isPlain};
+    return {home, project, keepScene(home), isPlain};
 }
 
 const WalkedProgram &walkedProgram()
 {
     static const WalkedProgram &program = *new WalkedProgram(start());
     return program;
+}
+
+void openTiedScene()
+{
+    const fs::path &home = walkedProgram().home;
+    VN_standaloneRenderer = 1; // no questions
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+    makeTiedScene(home);
+    EXPECT_TRUE(keepScene(home));
 }
 
 fs::path useOwnFolder(const std::string &name)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <memory>
@@ -328,8 +329,11 @@ static float allowedDip(__VN_Model *model)
 
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal)
 {
-    if (surface->type == VN_MODELTYPE_PATCH)
-        VN_statusDisplayMessage("Surface is a patch, not done yet!", VN_SEVERITY_WARNING);
+    // Said once, not in each evaluation
+    static std::atomic<const __VN_Model *> refused;
+    if (surface->type == VN_MODELTYPE_PATCH && refused.exchange(surface) != surface)
+        vn_printMessage(VN_SEVERITY_WARNING, "A normal constraint needs a mesh, and \"%s\" is a patch.",
+                        surface->name ? surface->name : "");
     const auto *mesh =
         surface->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(surface->definition) : nullptr;
 
