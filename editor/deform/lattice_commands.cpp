@@ -20,13 +20,13 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/spreadsheet.h"
 
-// Returns the first lattice of the model, active or not; null: it has none.
 static void tellMissing(bool branch)
 {
     displayStatusWarning(branch ? "Selected model has no branch lattice."
                                 : "Selected model has no local lattice.");
 }
 
+// Returns the first lattice of the model, active or not; null: it has none.
 static VN_Lattice *firstLattice(const __VN_Model *model, bool branch)
 {
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;

@@ -8,8 +8,8 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/alloc.h"
-#include "core/system/process.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
 #include "dialogs/uv_projection.h"
 #include "editor/matter/associate.h"
@@ -70,10 +70,8 @@ static void applyToModel(__VN_Model *model, __VN_Material *material, int operati
                                     : "Take its material off first, by \"Disassociate\".");
     } else if (operation == VN_PICK_REMOVE &&
                !VN_materialDisassociate(model, material, /*relax=*/1, /*askReset=*/1)) {
-        if (model->nbMtrl > 0 && model->mtrl[0] == material)
-            displayStatusWarning("The first material goes last: remove the others before it.");
-        else
-            tellMissing(material->name);
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Cannot disass. global mat %s for model %s", material->name,
+                        model->name ? model->name : "");
     } else if (operation == VN_PICK_CURRENT && !VN_materialSetCurrent(model, material)) {
         tellMissing(material->name);
     }

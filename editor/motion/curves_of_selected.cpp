@@ -216,7 +216,7 @@ void vn_resetCurves(VN_Event *event)
 static const char *faultOfCopy(const AnimatedElement &to, const AnimatedElement &from, const Curves &curves)
 {
     if (to.elem == from.elem)
-        return "Pick another object: this one is selected.";
+        return "Cannot copy fcurve to self";
 
     const __VN_Model *model = vn_modelOf(to.node), *source = vn_modelOf(from.node);
     constexpr int COPY_DYNAMICS = 821;
@@ -288,7 +288,7 @@ void vn_copyExpressions(VN_Event *event)
     if (!from)
         return vn_statusNothingPicked("object");
     if (!hasExpressions(from))
-        return VN_displayStatusError("The picked item has no expression.");
+        return VN_displayStatusError("Item picked has no expression");
 
     VN_flashObject(picked, /*unused=*/0);
     for (__VN_GrafNode *node : nodes) {

@@ -210,7 +210,7 @@ static Objects objectsWith(int fcvType)
         return {VN_CHAP_MODELS, "No model with a curve deformation is selected."};
     case VN_REL_NODE_SURFACE_FITTING:
     case VN_REL_BRANCH_SURFACE_FITTING:
-        return {VN_CHAP_MODELS, "No model with a surface deformation is selected."};
+        return {VN_CHAP_MODELS, "No model selected or model doesn't have patch fitting."};
     default:
         return {VN_CHAP_MODELS, "A model must be selected."};
     }
@@ -236,7 +236,7 @@ static const char *faultOfModels(int fcvType)
 {
     return fcvType == VN_FCV_NODE_LATTICE_KEYS     ? "Model doesn't have node lattices."
            : fcvType == VN_FCV_BRANCH_LATTICE_KEYS ? "Model doesn't have branch lattices."
-                                                   : "No model cluster or no active cluster";
+                                                   : "Cannot add cluster key";
 }
 
 // Calls `save` for all selected objects that can have curves of this type.

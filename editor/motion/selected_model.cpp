@@ -84,7 +84,7 @@ void vn_saveClusterKey()
     enum : int { CANCELLED = -3, REPLACED, FAILED };
     const int key = vn_clusterAddKey(model);
     if (key == FAILED)
-        return VN_displayStatusError("No model cluster or no active cluster");
+        return VN_displayStatusError("Cannot save cluster key");
     if (key == CANCELLED)
         return;
     if (key == REPLACED)
@@ -113,7 +113,7 @@ void vn_clusterInterpolation(int kind)
     if (!model)
         return;
     if (!active || !active->anim)
-        return VN_displayStatusError("No model cluster or no active cluster");
+        return VN_displayStatusError("Cannot save cluster key");
     vn_modelSaveHistoryClusters(model);
     active->anim->kind = int16_t(kind);
     VN_setInterpDot(model);
@@ -127,7 +127,7 @@ void vn_stepClusterKey(int next)
         return;
     const int key = next ? vn_clusterNextKey(model) : vn_clusterPreviousKey(model);
     if (key < 0)
-        return VN_displayStatusError("No cluster key or no active cluster");
+        return VN_displayStatusError("Cannot remove cluster key");
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d.", key);
 }
 
@@ -138,7 +138,7 @@ void vn_deleteClusterKey()
         return;
     const int key = vn_clusterDeleteKey(model);
     if (key < 0)
-        return VN_displayStatusError("No cluster key or no active cluster");
+        return VN_displayStatusError("Cannot remove cluster key");
     VN_updateWeightFcvNames(vn_elementOf(VN_klusterGetActive(model)), VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
     VN_sceneRefresh();

@@ -187,7 +187,7 @@ void VN_mdlrectzoom(VN_Event *event)
     VN_Irect part;
     VN_screenRectangleGet(view, &part.xmin, &part.xmax, &part.ymin, &part.ymax);
     if (!zoomTo(view, part, button))
-        return VN_statusDisplayMessage("Drag a rectangle, or use \"Camera, Zoom\".", VN_SEVERITY_WARNING);
+        return VN_statusDisplayMessage("can't compute rectangle, use Zoom Camera", VN_SEVERITY_WARNING);
 
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
     if (view->fastPlay.on)

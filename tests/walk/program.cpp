@@ -6,7 +6,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <fstream>
+#include <set>
 #include <sstream>
 
 #include "core/anim/updlist.h"
@@ -44,8 +46,7 @@ static WalkedProgram start()
 {
     unsetenv("DISPLAY");
     unsetenv("VN_DBDIR");
-    const fs::path home = fs::temp_directory_path() / "home",
-                   project = fs::current_path();
+    const fs::path home = fs::temp_directory_path() / "home", project = fs::current_path();
     Options options;
     options.resources = fs::absolute(built("rsrc"));
     fs::create_directories(home / "db");
@@ -102,6 +103,11 @@ fs::path useOwnFolder(const std::string &name)
     fs::remove_all(own); // left by another test
     fs::create_directories(own);
     fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
+    // Some lists are sorted by age
+    const std::set<fs::path> folders(fs::directory_iterator(home), {});
+    fs::file_time_type time = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (const fs::path &each : folders)
+        fs::last_write_time(each, time += std::chrono::seconds(1));
     setenv("HOME", own.c_str(), 1);
     free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
     vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);

@@ -332,8 +332,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
     // Said once, not in each evaluation
     static std::atomic<const __VN_Model *> refused;
     if (surface->type == VN_MODELTYPE_PATCH && refused.exchange(surface) != surface)
-        vn_printMessage(VN_SEVERITY_WARNING, "A normal constraint needs a mesh, and \"%s\" is a patch.",
-                        surface->name ? surface->name : "");
+        VN_statusDisplayMessage("Surface is a patch, not done yet!", VN_SEVERITY_WARNING);
     const auto *mesh =
         surface->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(surface->definition) : nullptr;
 

@@ -125,7 +125,7 @@ static bool hasSize(const Job &job)
 {
     if (job.picture.width > 0 && job.picture.height > 0)
         return true;
-    VN_displayStatusError("Enter the width and the height of the picture.");
+    vn_printMessage(VN_SEVERITY_ERROR, "Width = %d\tHeight = %d", job.picture.width, job.picture.height);
     return false;
 }
 
