@@ -15,6 +15,7 @@
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
+#include "core/system/status.h"
 
 // ---- Shapes
 
@@ -131,9 +132,13 @@ static bool mayFreeze(__VN_Model *model, bool branch, vn_DeformStage nodeStage, 
 void vn_freezeLattice(int branch)
 {
     __VN_Model *model = vn_modelToDeform("To freeze a lattice,");
+    if (!model)
+        return;
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
-    if (!lattice ||
-        !mayFreeze(model, branch, VN_DEFORM_LATTICE,
+    if (!lattice)
+        return displayStatusWarning(branch ? "Selected model has no branch lattice."
+                                           : "Selected model has no local lattice.");
+    if (!mayFreeze(model, branch, VN_DEFORM_LATTICE,
                    {"You cannot freeze this lattice because", "one of its sub-models has its own lattice.",
                     "one of its sub-models has a curve deformation.",
                     "one of its sub-models has a surface deformation."}))
@@ -151,7 +156,10 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
                           const Obstacles &obstacles)
 {
     constexpr bool ON_CURVE = std::is_same_v<Fitting, VN_SplFitting>;
-    if (!fitting || !mayFreeze(model, branch, ON_CURVE ? VN_DEFORM_CURVE : VN_DEFORM_SURFACE, obstacles))
+    if (!fitting)
+        return displayStatusWarning(ON_CURVE ? "Selected model has no such curve deformation."
+                                             : "Selected model has no such surface deformation.");
+    if (!mayFreeze(model, branch, ON_CURVE ? VN_DEFORM_CURVE : VN_DEFORM_SURFACE, obstacles))
         return;
 
     vn_saveBeforeFreeze(branch);

@@ -20,6 +20,12 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/spreadsheet.h"
 
+static void tellMissing(bool branch)
+{
+    displayStatusWarning(branch ? "Selected model has no branch lattice."
+                                : "Selected model has no local lattice.");
+}
+
 // Returns the first lattice of the model, active or not; null: it has none.
 static VN_Lattice *firstLattice(const __VN_Model *model, bool branch)
 {
@@ -115,8 +121,12 @@ void vn_dialogInfoLattice(int branch)
 {
     using enum dialogs::lattice_information::Item;
     __VN_Model *model = vn_modelToDeform("To get info on a lattice,");
-    VN_Lattice *lattice = model ? firstLattice(model, branch) : nullptr;
-    __VN_Dialog *dialog = lattice ? VN_dialogOpen(DIALOG) : nullptr;
+    if (!model)
+        return;
+    VN_Lattice *lattice = firstLattice(model, branch);
+    if (!lattice)
+        return tellMissing(branch);
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
 
@@ -151,12 +161,6 @@ void vn_dialogInfoLattice(int branch)
 }
 
 // ---- Without a dialog
-
-static void tellMissing(bool branch)
-{
-    displayStatusWarning(branch ? "Selected model has no branch lattice."
-                                : "Selected model has no local lattice.");
-}
 
 void vn_resetLattice(int branch)
 {

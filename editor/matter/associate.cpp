@@ -1,5 +1,3 @@
-#include <stdio.h>
-
 #include "core/dialog/dialog.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -10,6 +8,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "dialogs/uv_projection.h"
@@ -58,20 +57,23 @@ static bool add(__VN_Model *model, __VN_Material *material)
     return true;
 }
 
+static void tellMissing(const char *name)
+{
+    vn_printMessage(VN_SEVERITY_WARNING, "The selection doesn't have \"%s\".", name ? name : "");
+}
+
 static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
 {
-    char message[256];
     if (operation == VN_PICK_ADD && !add(model, material)) {
         VN_displayStatusMessage(model->type == VN_MODELTYPE_MESH
                                     ? "Select polygons, or first disassociate its material."
                                     : "Take its material off first, by \"Disassociate\".");
     } else if (operation == VN_PICK_REMOVE &&
                !VN_materialDisassociate(model, material, /*relax=*/1, /*askReset=*/1)) {
-        snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
-                 model->name ? model->name : "");
-        VN_displayStatusMessage(message);
-    } else if (operation == VN_PICK_CURRENT) {
-        VN_materialSetCurrent(model, material);
+        vn_printMessage(VN_SEVERITY_MESSAGE, "Cannot disass. global mat %s for model %s", material->name,
+                        model->name ? model->name : "");
+    } else if (operation == VN_PICK_CURRENT && !VN_materialSetCurrent(model, material)) {
+        tellMissing(material->name);
     }
 }
 
@@ -113,6 +115,8 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
                 model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
         if (isChanged)
             changed.push_back(node);
+        else if (operation == VN_PICK_CURRENT)
+            tellMissing(texture->name);
     });
     if (!changed.empty()) {
         changed.push_back(picked);
@@ -135,10 +139,9 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
             vn_texture3Dgassociate(model, texture);
         else if (operation == VN_PICK_ADD)
             vn_texture3Dlassociate(material, texture);
-        else if (operation == VN_PICK_REMOVE && model)
-            VN_texture3Dgdisassociate(model, texture, VN_END_RELATION);
-        else if (operation == VN_PICK_REMOVE)
-            VN_texture3Dldisassociate(material, texture, VN_END_RELATION);
+        else if (!(model ? VN_texture3Dgdisassociate(model, texture, VN_END_RELATION)
+                         : VN_texture3Dldisassociate(material, texture, VN_END_RELATION)))
+            tellMissing(texture->name);
     });
     vn_checkScene();
     return 0;

@@ -36,6 +36,7 @@
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/constrain.h"
+#include "editor/ui/message_field.h"
 #include "editor/view/layout.h"
 #include "editor/view/pick.h"
 
@@ -235,8 +236,10 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
     const auto hasCurves = [&](const __VN_GrafNode *node) { return curves.areOf(*node); };
     const AnimatedElement from =
         animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), hasCurves), curves);
+    if (!from.node)
+        return vn_statusNothingPicked("object");
     if (!from.elem)
-        return;
+        return displayStatusWarning("The picked item can't have such f-curves.");
 
     VN_flashObject(from.node, /*unused=*/0);
     for (const AnimatedElement &to : selectedOf(curves, /*withMembers=*/false)) {
@@ -283,7 +286,7 @@ void vn_copyExpressions(VN_Event *event)
     int chapter, index;
     __VN_Elem *from = picked ? VN_elemdictFindElemFromGrafNode(picked, &chapter, &index) : nullptr;
     if (!from)
-        return;
+        return vn_statusNothingPicked("object");
     if (!hasExpressions(from))
         return VN_displayStatusError("Item picked has no expression");
 

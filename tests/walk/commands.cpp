@@ -10,8 +10,10 @@
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/model/view/pick.h"
 #include "core/system/event.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/schematic.h"
@@ -307,24 +309,60 @@ std::optional<ScreenPoint> showCurves()
     return {};
 }
 
+std::optional<ScreenPoint> pointOfSelected(bool isBetween)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    __VN_GrafNode *node = vn_currentGrafList()->lastSelected;
+    if (!node ||
+        !VN_grafnodeInitProjection(&view, node, /*unused=*/0, /*selectedOnly=*/0, /*checkFitting=*/1) ||
+        view.pickProjection->count < 2)
+        return {};
+    const VN_PickPoint &first = view.pickProjection->entries[0],
+                       &second = view.pickProjection->entries[isBetween ? 1 : 0];
+    return ScreenPoint{(first.x + second.x) / 2, (first.y + second.y) / 2};
+}
+
+static bool isOfType(const __VN_GrafNode *node, std::initializer_list<int> types)
+{
+    const __VN_Model *model = vn_modelOf(node);
+    return model && std::ranges::find(types, model->type) != types.end();
+}
+
 std::vector<std::string> askedFor(const std::string &prompt, const Clickable &clickable)
 {
+    using Node = __VN_GrafNode *;
     static const struct {
         const char *word;
-        std::set<int> types;
+        bool (*suits)(Node node);
     } rows[] = {
-        {"Anim", {VN_GRAF_ANIMATION}},
-        {"3D Texture", {VN_GRAF_TEXTURE3D}},
-        {"Texture", {VN_GRAF_TEXTURE2D, VN_GRAF_TEXTURE3D}},
-        {"Material", {VN_GRAF_MATERIAL}},
-        {"Light", {VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST, VN_GRAF_POINT, VN_GRAF_INFINITE, VN_GRAF_SUN}},
-        {"Camera", {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}},
-        {"Wave", {VN_GRAF_WAVE}}};
+        {"Item with Fcvs", [](Node node) { return kindOf(node).find(" 15000 ") != std::string::npos; }},
+        {"Item with Material", [](Node node) { return kindOf(node).find(" 300 ") != std::string::npos; }},
+        {"Curve",
+         [](Node node) {
+             return isOfType(node, {VN_MODELTYPE_SPLINE, VN_MODELTYPE_NURBS_CURVE});
+         }},
+        {"Chain", [](Node node) { return vn_modelOf(node) && vn_modelIsChainRoot(vn_modelOf(node)); }},
+        {"Joint", [](Node node) { return isOfType(node, {VN_MODELTYPE_JOINT}); }},
+        {"Anim", [](Node node) { return node->type == VN_GRAF_ANIMATION; }},
+        {"3D Texture", [](Node node) { return node->type == VN_GRAF_TEXTURE3D; }},
+        {"Texture",
+         [](Node node) { return node->type == VN_GRAF_TEXTURE2D || node->type == VN_GRAF_TEXTURE3D; }},
+        {"Material", [](Node node) { return node->type == VN_GRAF_MATERIAL; }},
+        {"Light",
+         [](Node node) {
+             return node->type == VN_GRAF_SPOT || node->type == VN_GRAF_SPOT_INTEREST ||
+                    node->type == VN_GRAF_POINT || node->type == VN_GRAF_INFINITE ||
+                    node->type == VN_GRAF_SUN;
+         }},
+        {"Camera",
+         [](Node node) { return node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST; }},
+        {"Wave", [](Node node) { return node->type == VN_GRAF_WAVE; }}};
     const auto row = std::find_if(std::begin(rows), std::end(rows),
                                   [&](const auto &each) { return prompt.find(each.word) != prompt.npos; });
     std::vector<std::string> names;
-    for (const auto &[name, position] : clickable.objects)
-        if (row != std::end(rows) && row->types.count(atoi(name.c_str())))
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node && row != std::end(rows); node = node->next)
+        if (const std::string name = nameOfIcon(node); row->suits(node) && clickable.objects.count(name))
             names.push_back(name);
+    std::ranges::sort(names);
     return names;
 }

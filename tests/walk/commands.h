@@ -43,6 +43,9 @@ Clickable findClickable();
 // Returns the objects of the kind that a mode asks for, such as "Pick a Light"; none if it doesn't name a kind.
 std::vector<std::string> askedFor(const std::string &prompt, const Clickable &clickable);
 
+// Returns the place of a point of the selected object in the first view, or that between two points.
+std::optional<ScreenPoint> pointOfSelected(bool isBetween);
+
 // Returns false if the command waits for something that the simulated user can't do.
 bool act(const Command &command, Visitor &visitor);
 

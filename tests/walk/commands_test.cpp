@@ -1,5 +1,6 @@
-// A simulated user chooses each command: with an object that it is for, again with other values in its dialogs, and again
-// with a click on what it asks for. What he sees and what the command leaves is compared with the accepted text.
+// A simulated user chooses each command with an object that it is for, and again with other values in its dialogs. In
+// modes he clicks what they ask for. What he sees and what the command leaves is compared with the accepted text. To see
+// the screen at the end of each command, set LUMACAST_PICTURES to a folder for the pictures.
 
 #include <gtest/gtest.h>
 #include <sched.h>
@@ -7,16 +8,23 @@
 #include <sys/resource.h>
 
 #include <algorithm>
-#include <regex>
 #include <sstream>
 
 #include "core/geometry/digest.h"
+#include "core/matter/camera.h"
 #include "core/model/active_module.h"
+#include "core/model/current_scene.h"
+#include "core/model/delete_all.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/view.h"
+#include "core/model/view/canvas.h"
+#include "core/picture/png.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/status_log.h"
+#include "core/system/user.h"
 #include "editor/ui/event.h"
 #include "editor/ui/message_field.h"
 #include "editor/ui/module.h"
@@ -27,6 +35,7 @@
 #include "platform/irix/clock.h"
 #include "tests/accepted.h"
 #include "tests/editor/transcript.h"
+#include "tests/heard.h"
 #include "tests/walk/commands.h"
 #include "tests/walk/meant_objects.h"
 #include "tests/walk/program.h"
@@ -42,12 +51,19 @@ std::string menuOf(const Command &command)
     return command.name.substr(0, command.name.find(','));
 }
 
+// In these views, clicks do only what a mode says.
+bool isIdleClick(const Command &command)
+{
+    const std::string menu = menuOf(command);
+    return (menu == "Schematic" || menu == "F-curve view") && command.name.find(" at ") != command.name.npos;
+}
+
 // All commands, but for those that leave the program, and most of the many that do the same with another curve
 std::vector<Command> commandsToTry()
 {
     std::map<std::string, std::vector<Command>> menus;
     for (const Command &command : allCommands())
-        if (command.name != "Exit" && command.name != "Shell")
+        if (command.name != "Exit" && command.name != "Shell" && !isIdleClick(command))
             menus[menuOf(command)].push_back(command);
     std::vector<Command> chosen;
     for (const auto &[menu, commands] : menus)
@@ -56,6 +72,7 @@ std::vector<Command> commandsToTry()
     return chosen;
 }
 
+// The commands whose names begin with a letter, in the scene that has objects for them
 class Commands : public testing::Test, public testing::WithParamInterface<char>
 {
   protected:
@@ -64,12 +81,16 @@ class Commands : public testing::Test, public testing::WithParamInterface<char>
         ASSERT_TRUE(walkedProgram().isReady);
         static double passed = 0;
         irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
-        all = commandsToTry();
+        for (const Command &command : commandsToTry())
+            (isMeantForOtherScene(command.name) ? forTied : all).push_back(command);
         clickable = findClickable();
         transcriptBegin();
         compareWithAccepted();
     }
-    static inline std::vector<Command> all;
+    static void tryAll(const std::vector<Command> &commands);
+
+    static inline std::vector<Command> all, forTied;
+    static inline bool isTied = false;
     static inline Clickable clickable;
 };
 
@@ -137,73 +158,128 @@ std::string difference(const SavedTexts &before, const SavedTexts &after)
     return text.empty() ? "" : "leaves" + text + " " + hexadecimal(digest) + "\n";
 }
 
-// All messages since then, without their line breaks
-std::string toldSince(size_t logged)
+// While this lives, all messages and prompts are added to the text of the test.
+class ToldUser : public PassingUser
 {
     static const std::regex lineBreak("\n +");
     return std::regex_replace(vn_messagesOfRun().substr(logged), lineBreak, "");
 }
 
-void clearMessage()
+  private:
+    void tell(const vn_Message &message) override
+    {
+        const bool isPrompt = message.kind == VN_SEVERITY_MODE;
+        const std::string text = message.text;
+        if (!VN_standaloneRenderer && text.find_first_not_of(" \n") != text.npos && text != last[isPrompt]) {
+            last[isPrompt] = text;
+            addToAccepted((isPrompt ? "asks " : "told ") + quotedText(text) + "\n");
+        }
+        next->tell(message);
+    }
+    std::string last[2]; // the last message, and the last prompt
+};
+
+// The user ends the mode that a command has entered, and has read its message.
+void finish(const Command &command)
 {
-    vn_statusNoteInput(); // the user has read it
+    vn_pushQE(VN_EVENT_REENTER);
+    gl::play({gl::press(gl::ESCKEY), gl::release(gl::ESCKEY)});
+    VN_Event *event = nullptr;
+    VN_moduleRun(command.module, &event);
+    vn_statusFlagSet(/*unread=*/0);
+    vn_statusNoteInput();
     VN_displayStatus("");
+    vn_refreshNow();
 }
 
-std::string titleOf(const Command &command, const std::vector<std::string> &selected, const std::string &how)
+void keepPicture(std::string name)
+{
+    const char *folder = getenv("LUMACAST_PICTURES");
+    if (!folder)
+        return;
+    std::ranges::replace(name, '/', ' ');
+    const gl::Image screen = gl::displayed();
+    writePng((std::string(folder) + "/" + name + ".png").c_str(), screen.width, screen.height,
+             screen.pixels.data());
+}
+
+std::string titleOf(const Command &command, const std::vector<std::string> &selected, Reaction reaction)
 {
     std::string title = command.name + " (";
     for (const std::string &name : selected)
         title += (title.ends_with('(') ? "" : ", ") + name;
-    return title + how + ")\n";
+    return title + (reaction == CHANGES ? ", other values)" : ")");
 }
 
 // What the rest of the test must know of an attempt
 struct Outcome {
     bool hasDialogs, isUndone;
-    std::string prompt; // of the mode
 };
 
-Outcome attempt(const Command &command, const std::vector<std::string> &selected, Reaction reaction,
-                std::optional<ScreenPoint> clicked = {})
+// What he drags in a mode: the camera's view, a part of the selected object, or another object that the mode asks for
+std::optional<ScreenPoint> aim(const Command &command, const std::string &prompt, const Clickable &clickable)
 {
+    if (menuOf(command) == "Camera")
+        for (int i = 0; i < 4; ++i)
+            if (const __VN_Grafport &view = VN_template.views[i];
+                view.camera->viewType == VN_VIEW_PERSPECTIVE)
+                return ScreenPoint{(view.viewport.xmin + view.viewport.xmax) / 2,
+                                   (view.viewport.ymin + view.viewport.ymax) / 2};
+    __VN_GrafNode *selected = vn_currentGrafList()->lastSelected;
+    if (menuOf(command) != "Curve")
+        for (const std::string &name : askedFor(prompt, clickable))
+            if (!selected || name != nameOfIcon(selected))
+                return clickable.objects.at(name);
+    for (const char *part : {"Edge", "Cut", "Pick Curve", "Polygon"})
+        if (prompt.find(part) != prompt.npos)
+            return pointOfSelected(/*isBetween=*/true);
+    for (const char *part : {"Point", "Vertex", "Rectangle", "Tag", "Slow"})
+        if (prompt.find(part) != prompt.npos)
+            return pointOfSelected(/*isBetween=*/false);
+    return {};
+}
+
+Outcome attempt(const Command &command, const std::vector<std::string> &selected, Reaction reaction,
+                const Clickable &clickable)
+{
+    const std::string title = titleOf(command, selected, reaction);
+    addToAccepted(title + "\n");
     const bool isInOtherView = !command.presses.empty() && command.presses[0].slot >= 0;
     if (isInOtherView)
         vn_windowCameraMenuSet(&changingView(), command.presses[0].slot);
     select(selected);
-    if (editsCurves(command))
-        clicked = showCurves();
-    vn_refreshNow();
-    clearMessage();
+    const std::optional<ScreenPoint> key = editsCurves(command) ? showCurves() : std::nullopt;
+    finish(command);
     VN_historyDispose();
     const SavedTexts before = writtenScene();
     const gl::Image screen = gl::displayed();
     const size_t logged = vn_messagesOfRun().size();
 
-    Visitor visitor(reaction, {}, clicked, /*isDragged=*/editsCurves(command));
+    Visitor visitor(reaction);
+    visitor.aims = [&](const std::string &prompt) { return key ? key : aim(command, prompt, clickable); };
+    visitor.patience = 28; // for dialogs that stay open
     const __VN_Dialog *last = nullptr;
     visitor.looks = [&last](const __VN_Dialog &dialog) {
         transcriptShow(dialog, /*isNew=*/std::exchange(last, &dialog) != &dialog);
     };
-    const bool isOver = act(command, visitor);
+    const bool isOver = [&] {
+        const ToldUser user;
+        return act(command, visitor);
+    }();
     transcriptEnd();
-    if (const std::string told = toldSince(logged); !told.empty())
-        addToAccepted("told " + quotedText(told) + "\n");
+    keepPicture(title);
     if (!isOver) {
-        addToAccepted("waits\n");
-        return {false, false, ""};
+        addToAccepted("waits\n" + difference(screen, gl::displayed()));
+        return {false, false};
     }
-    vn_pushQE(VN_EVENT_REENTER);
-    VN_Event *event = nullptr;
-    VN_moduleRun(command.module, &event);
-    clearMessage();
+    finish(command);
     addToAccepted(difference(screen, gl::displayed()) + difference(before, writtenScene()));
 
     while (vn_historySteps() > 0 && VN_historyUndoRedo(VN_UNDO))
         ;
     if (isInOtherView || editsCurves(command))
         vn_windowCameraMenuSet(&changingView(), VN_SLOT_SCHEMATIC);
-    return {visitor.dialogs > 0, writtenScene() == before, visitor.prompt};
+    return {visitor.dialogs > 0, writtenScene() == before};
 }
 
 // Returns false if the next command should start afresh.
@@ -213,24 +289,15 @@ bool choose(const Command &command, const Clickable &clickable)
         enterModule(command.module);
     const Selections meant = meantFor(command.name);
     const std::vector<std::string> selected = meant.empty() ? std::vector<std::string>{"crate"} : meant[0];
-    addToAccepted(titleOf(command, selected, ""));
-    const Outcome first = attempt(command, selected, CONFIRMS);
-    bool isUndone = first.isUndone;
-    if (first.hasDialogs) {
-        addToAccepted(titleOf(command, selected, ", other values"));
-        isUndone &= attempt(command, selected, CHANGES).isUndone;
-    }
-    if (const std::vector<std::string> asked = askedFor(first.prompt, clickable); !asked.empty()) {
-        addToAccepted(titleOf(command, selected, ", picks " + asked[0]));
-        isUndone &= attempt(command, selected, CONFIRMS, clickable.objects.at(asked[0])).isUndone;
-    }
-    return isUndone;
+    const Outcome first = attempt(command, selected, CONFIRMS, clickable);
+    const bool isUndone = !first.hasDialogs || attempt(command, selected, CHANGES, clickable).isUndone;
+    return first.isUndone && isUndone;
 }
 
-TEST_P(Commands, ShowAndLeaveWhatTheyShould)
+void Commands::tryAll(const std::vector<Command> &commands)
 {
     std::vector<Command> mine;
-    std::ranges::copy_if(all, std::back_inserter(mine),
+    std::ranges::copy_if(commands, std::back_inserter(mine),
                          [](const Command &command) { return command.name[0] == GetParam(); });
     for (size_t next = 0; next < mine.size();) {
         const std::string told = toldByChild([&](std::ostream &text) {
@@ -248,6 +315,20 @@ TEST_P(Commands, ShowAndLeaveWhatTheyShould)
         ASSERT_GT(next, former) << "The process ended in this menu: " << mine[former].name << told;
         addToAccepted(told.substr(told.find('\n') + 1));
     }
+}
+
+TEST_P(Commands, ShowAndLeaveWhatTheyShould)
+{
+    tryAll(all);
+}
+
+TEST_P(Commands, WorkOnTiedObjects)
+{
+    if (!std::exchange(isTied, true)) {
+        openTiedScene();
+        clickable = findClickable();
+    }
+    tryAll(forTied);
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Commands, testing::Range('A', 'Z'),

@@ -38,6 +38,7 @@ static const struct {
     {"Surface, ", "profile; contour; rib1"},
     {"Point, ", "profile; clustered; morph; pinched"},
     {"Tag, ", "clustered; zipped; carved"},
+    {"Effect, Waves, Create", "wire"},
     {"Effect, Waves", "wave1; raft; sea"},
     {"Effect, Freeze, Construction", "extruded; revolved; skinned; carved; trimmed; zipped"},
     {"Effect, Freeze", "twofold; following; block; jelly; puppet; wheel; copy_of_puppet"},
@@ -55,6 +56,8 @@ static const struct {
     {"Deform, Lattice", "twofold; boxed; caged"},
     {"Meta-Clay", "drip; meta"},
     {"Custom", "mast; twister; column"},
+    {"Light, Add", "only1+a"},
+    {"Light, Remove", "only1+a"},
     {"Light", "only1+a; beam1; lamp1"},
     {"Camera", "camera; target"},
     {"Edit, ", "wheel; puppet"},
@@ -65,6 +68,12 @@ static const struct {
     {"Plot", "left; following; wheel"},
     {"Path", "left; guided; rider"},
     {"Express", "steered; driven"},
+    {"Save, Selected Elements, Animation", "wheel"},
+    {"Save, Selected Elements, Clusters", "held"},
+    {"Save, Selected Elements, Lattices", "caged"},
+    {"Save, Selected Elements, Lights", "lamp1"},
+    {"Save, Selected Elements, Shapes", "shaped"},
+    {"Save, Selected Elements, Waves", "wave1"},
     {"Shape, Cluster", "pinched"},
     {"Shape, Save Cluster", "pinched"},
     {"Shape, Set Cluster", "pinched"},
@@ -94,6 +103,11 @@ static const struct {
     {"2D Texture", "puppet; crate"},
     {"Associate", "puppet; crate"},
     {"Edge", "puppet; crate"},
+    {"Info, Dump, NURBS", "rail; vase"},
+    {"Info, Dump", "crate"},
+    {"Info, Points", "crate; wire"},
+    {"Info, Intersection", "wire"},
+    {"Info, Properties", "crate"},
     {"Info, Selection", "puppet; morph; wave1; torch1; wire; rail; bowl; vase; plate; ball_1"},
     {"Info", "puppet; morph; wave1; torch1"},
 };
@@ -114,7 +128,10 @@ static const struct {
     {"Camera", "camera"},
     {"Light", "torch1"},
     {"Wave", "wave1"},
-    {"Metaball", "drip"},
+    {"Material", "puppet"},
+    {"2D Texture", "puppet"},
+    {"3D Texture", "puppet"},
+    {"Metaball", "drip; ball_1"},
     {"Dynamics", "weight"},
     {"Quick Stretch", "gum"},
     {"", "puppet; wheel"},
@@ -161,6 +178,11 @@ Selections meantFor(const std::string &command)
             result.push_back(names);
     }
     return result;
+}
+
+bool isMeantForOtherScene(const std::string &command)
+{
+    return !objectsOf(command).empty() && meantFor(command).empty();
 }
 
 std::string nameOfIcon(__VN_GrafNode *node)

@@ -9,6 +9,7 @@ struct __VN_GrafNode;
 // them.
 using Selections = std::vector<std::vector<std::string>>;
 Selections meantFor(const std::string &command);
+bool isMeantForOtherScene(const std::string &command); // there are such objects, but none in this scene
 
 // Returns one object for each combination of type and relations in the current scene, after an empty selection.
 Selections oneOfEachKind();

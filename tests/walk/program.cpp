@@ -6,7 +6,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <fstream>
+#include <set>
 #include <sstream>
 
 #include "core/anim/updlist.h"
@@ -26,12 +28,25 @@
 
 namespace fs = std::filesystem;
 
+// Saves the current scene into the database "walk" and copies that to "saved".
+static bool keepScene(const fs::path &home)
+{
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
+    VN_standaloneRenderer = 1;                             // no questions yet
+    vn_edGetDirtyFlags(vn_currentDict());
+    const bool isSaved = VN_dbSaveScene(VN_pDbiout, vn_currentDict(), /*backup=*/0, /*selectedOnly=*/0,
+                                        /*oldName=*/nullptr, /*noNameCheck=*/0);
+    VN_standaloneRenderer = 0;
+    fs::remove_all(home / "saved");
+    fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
+    return isSaved;
+}
+
 static WalkedProgram start()
 {
     unsetenv("DISPLAY");
     unsetenv("VN_DBDIR");
-    const fs::path home = fs::temp_directory_path() / "home",
-                   project = fs::current_path();
+    const fs::path home = fs::temp_directory_path() / "home", project = fs::current_path();
     Options options;
     options.resources = fs::absolute(built("rsrc"));
     fs::create_directories(home / "db");
@@ -63,14 +78,7 @@ static WalkedProgram start()
         makeWalkedScene(home);
     if (isAdded)
         addToValues({});
-    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // so that the files match what the tests find
-    VN_standaloneRenderer = 1;                             // no questions yet
-    vn_edGetDirtyFlags(vn_currentDict());
-    const bool isSaved = VN_dbSaveScene(db, vn_currentDict(), /*backup=*/0, /*selectedOnly=*/0,
-                                        /*oldName=*/nullptr, /*noNameCheck=*/0);
-    VN_standaloneRenderer = 0;
-    fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
-    return {home, project, isSaved, isPlain};
+    return {home, project, keepScene(home), isPlain};
 }
 
 const WalkedProgram &walkedProgram()
@@ -79,12 +87,27 @@ const WalkedProgram &walkedProgram()
     return program;
 }
 
+void openTiedScene()
+{
+    const fs::path &home = walkedProgram().home;
+    VN_standaloneRenderer = 1; // no questions
+    VN_deleteAll();
+    VN_standaloneRenderer = 0;
+    makeTiedScene(home);
+    EXPECT_TRUE(keepScene(home));
+}
+
 fs::path useOwnFolder(const std::string &name)
 {
     const fs::path &home = walkedProgram().home, own = home / name;
     fs::remove_all(own); // left by another test
     fs::create_directories(own);
     fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
+    // Some lists are sorted by age
+    const std::set<fs::path> folders(fs::directory_iterator(home), {});
+    fs::file_time_type time = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (const fs::path &each : folders)
+        fs::last_write_time(each, time += std::chrono::seconds(1));
     setenv("HOME", own.c_str(), 1);
     free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
     vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);

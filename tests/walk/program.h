@@ -14,6 +14,8 @@ struct WalkedProgram {
 };
 const WalkedProgram &walkedProgram();
 
+void openTiedScene(); // in place of the walked one, for all further tests
+
 // Gives a child process files of its own in a folder of `home`, and returns that folder.
 std::filesystem::path useOwnFolder(const std::string &name);
 

@@ -290,6 +290,10 @@ Steps Visitor::answer(const __VN_Dialog &dialog)
 Steps Visitor::gesture()
 {
     hasCancelled = false; // this click may change something again
+    if (gestures == 0 && aims) {
+        picked = aims(VN_currentLeftmouse);
+        drags = true;
+    }
     if (picked) {
         constexpr int buttons[] = {LEFTMOUSE, MIDDLEMOUSE, RIGHTMOUSE};
         const int button = buttons[gestures++], x = picked->x, y = picked->y;

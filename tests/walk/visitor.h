@@ -46,6 +46,8 @@ class Visitor
     std::vector<gl::Step> act();
 
     std::function<void(const __VN_Dialog &)> looks = {}; // called before each action in a dialog
+    // Finds what to drag in a mode, by its text for the left button; nothing: the default
+    std::function<std::optional<ScreenPoint>(const std::string &)> aims = {};
 
     const Reaction reaction;
     int dialogs = 0, patience = 40, gestures = 0;

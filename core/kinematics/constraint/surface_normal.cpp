@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <memory>
@@ -328,7 +329,9 @@ static float allowedDip(__VN_Model *model)
 
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal)
 {
-    if (surface->type == VN_MODELTYPE_PATCH)
+    // Said once, not in each evaluation
+    static std::atomic<const __VN_Model *> refused;
+    if (surface->type == VN_MODELTYPE_PATCH && refused.exchange(surface) != surface)
         VN_statusDisplayMessage("Surface is a patch, not done yet!", VN_SEVERITY_WARNING);
     const auto *mesh =
         surface->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(surface->definition) : nullptr;
