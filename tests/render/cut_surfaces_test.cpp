@@ -90,7 +90,7 @@ TEST_P(CutSurfaces, ShowTheirTexturesInPlace)
     writeColours("tiles", 8, 8, [](int x, int y) { return std::array<int, 3>{30 * x, 30 * y, 200}; });
     addColours(tiled, "tiles", VN_T2D_XZ);
     addLight(VN_LIGHT_POINT, GetParam().at + vector(4, 90, 3));
-    toAllSides([&](int) { render(); });
+    lookToAllSides([&](int) { render(); });
 }
 
 INSTANTIATE_TEST_SUITE_P(Floors, CutSurfaces,

@@ -117,6 +117,6 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
 
     cycle.eachFrame([&](int cycleFrame, bool byPartner) {
         const TemporaryValue marksAsPropagated(VN_keyTypePropagMode, cycleFrame != frame);
-        keyAt(byPartner ? cycle.partner : model, cycleFrame, remove);
+        setOrRemoveKeys(byPartner ? cycle.partner : model, cycleFrame, remove);
     });
 }
