@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <fstream>
 #include <sstream>
 
@@ -70,6 +71,10 @@ static WalkedProgram start()
                                         /*oldName=*/nullptr, /*noNameCheck=*/0);
     VN_standaloneRenderer = 0;
     fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
+    // Dialogs list the newest folder first. Their order must not depend on how long this has taken.
+    const auto before = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (const char *folder : {"db", "saved"})
+        fs::last_write_time(home / folder, before);
     return {home, project, isSaved, isPlain};
 }
 
