@@ -234,7 +234,6 @@ void AreaDialog::update()
 {
     if (!isPending)
         return;
-    vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
     isPending = false;
 }
@@ -275,7 +274,6 @@ void vn_dialogEnvJntArea()
 
     AreaDialog(dialog, joints).run();
     VN_dialogClose(dialog);
-    vn_envelopPointsChanged();
     VN_envelopHierUpdate(VN_skeChainRoot(joints.front()));
 }
 
