@@ -177,10 +177,15 @@ TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
 
 TEST_F(MouseTransform, AClickWithoutAMoveIsNoStepOfTheHistory)
 {
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-    move(gl::LEFTMOUSE, 0, 0);
-    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
-    EXPECT_EQ(0, VN_interactive);
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    for (const auto transform : {VN_doTrans, VN_doRot, VN_doScal}) {
+        drag(gl::LEFTMOUSE, 0, 0, [&] {
+            transform(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
+        });
+        EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
+        EXPECT_FALSE(vn_forgetHeldSons(body)) << "none stayed behind";
+        EXPECT_EQ(0, VN_interactive);
+    }
 }
 
 TEST_F(MouseTransform, OnlyABooleanThatIsStoppedGoesWithTheMouse)
@@ -286,21 +291,37 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
 
 TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
 {
-    using enum dialogs::translation::Item;
+    using enum dialogs::translation::Item; // the other two dialogs have the same items
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-    body->trans = {1, 1, 1};
-    VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
-    const auto type = [&](int button) {
-        PresentUser user;
-        user.dialogs = {{DialogUser::typed(X, "3"), {button}}};
-        VN_glbManip.inputKind = VN_INPUT_TYPED;
-        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
-        return body->trans;
+    const float half = 1.57079633f;
+    const struct {
+        const char *what;
+        decltype(&VN_doTrans) transform;
+        VN_Vector __VN_Model::*value, before;
+        const char *typed;
+        VN_Vector relative, absolute;
+    } cases[] = {
+        {"moved", VN_doTrans, &__VN_Model::trans, {1, 1, 1}, "3", {4, 1, 1}, {3, 0, 0}},
+        {"scaled", VN_doScal, &__VN_Model::scal, {2, 4, 5}, "3", {6, 4, 5}, {3, 1, 1}},
+        {"turned", VN_doRot, &__VN_Model::vrot, {0.5f, 0, 0}, "90", {0.5f + half, 0, 0}, {half, 0, 0}},
     };
-    EXPECT_TRUE(near(type(CANCEL), {1, 1, 1})) << "cancelled";
-    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
-    EXPECT_TRUE(near(type(RELATIVE), {4, 1, 1}));
-    EXPECT_TRUE(near(type(ABSOLUTE), {3, 0, 0}));
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        body->*each.value = each.before;
+        VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
+        const auto type = [&](int button) {
+            PresentUser user;
+            user.dialogs = {{DialogUser::typed(X, each.typed), {button}}};
+            VN_glbManip.inputKind = VN_INPUT_TYPED;
+            each.transform(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
+            return body->*each.value;
+        };
+        EXPECT_TRUE(near(type(CANCEL), each.before)) << "cancelled";
+        EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
+        EXPECT_TRUE(near(type(RELATIVE), each.relative));
+        EXPECT_TRUE(near(type(ABSOLUTE), each.absolute));
+        VN_historyDispose();
+    }
 }
 
 TEST_F(MouseTransform, MovesAndTurnsLights)
