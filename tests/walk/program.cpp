@@ -73,7 +73,7 @@ static WalkedProgram start()
     fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
     // Dialogs list the newest folder first. Their order must not depend on how long this has taken.
     const auto before = fs::file_time_type::clock::now() - std::chrono::hours(1);
-    for (const char *folder : {"db", "saved"})
+    for (const char *folder : {"db", "saved", "walk"})
         fs::last_write_time(home / folder, before);
     return {home, project, isSaved, isPlain};
 }
