@@ -161,8 +161,8 @@ add_dependencies(test_host lumahost lumacast bent_models carved_models custom_ef
     flat_tracer fountain gear_train lettering melting_drops potted_plant render_gallery ripples sailing_boat sample_scene
     shape_shifters skinned_limbs walking_figure wind_chimes workshop wrecking_ball)
 add_dependencies(test_vant driver_recorded_motion sample_scene twist)
-add_dependencies(test_walk bent_models carved_models custom_effects driver_mouse fairground lettering potted_plant ripples
-    sailing_boat shape_shifters skinned_limbs twist walking_figure workshop wrecking_ball)
+add_dependencies(test_walk bent_models carved_models custom_effects driver_mouse fairground lettering mosaic potted_plant
+    ripples sailing_boat shape_shifters skinned_limbs twist walking_figure workshop wrecking_ball)
 add_dependencies(test_sceneapi bent_models carved_models cut_lanterns fairground first_scene fountain gear_train lettering
     melting_drops potted_plant ripples sailing_boat sample_scene shape_shifters skinned_limbs vnPng walking_figure wind_chimes
     workshop wrecking_ball)

@@ -56,24 +56,14 @@ void VN_dialogChnSetupSave()
         VN_displayStatusError("Cannot save the channel setup.");
 }
 
-static bool sameDrivers(const _vn_Chns &a, const _vn_Chns &b)
-{
-    return std::ranges::equal(a.drivers, b.drivers, [](const _vn_ChnDrv &one, const _vn_ChnDrv &other) {
-        return one.name == other.name && one.dofs.size() == other.dofs.size();
-    });
-}
-
 // Loads a setup. An invalid file changes nothing.
-static bool load(const char *path, bool keepDrivers)
+static bool load(const char *path)
 {
     const _vn_Chns former = *vn_vantChn;
-    if (!vn_chnReadSetup(path, vn_vantChn, !keepDrivers))
+    if (!vn_chnReadSetup(path, vn_vantChn, /*withDescriptions=*/true))
         return false;
     VN_chnUpdateItems(/*newOnly=*/0);
-    if (std::ranges::any_of(vn_vantChn->drivers, &_vn_ChnDrv::on) &&
-        (!keepDrivers || sameDrivers(former, *vn_vantChn))) {
-        if (keepDrivers)
-            vn_vantChn->drivers = former.drivers;
+    if (std::ranges::any_of(vn_vantChn->drivers, &_vn_ChnDrv::on)) {
         VN_displayStatus("Channel setup Loaded.");
         return true;
     }
@@ -100,11 +90,11 @@ static void selectDriven()
     }
 }
 
-int VN_dialogChnSetupGet(int keepDrivers)
+int VN_dialogChnSetupGet()
 {
     VN_chnInitialisation();
     const auto chosen = vn_chooseElementFile(chapters::channelSetups, "chn");
-    const bool loaded = chosen && load(chosen->file.c_str(), keepDrivers);
+    const bool loaded = chosen && load(chosen->file.c_str());
     if (loaded)
         selectDriven();
     return loaded;

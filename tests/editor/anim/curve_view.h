@@ -98,6 +98,28 @@ struct CurveView : AnimatedScene {
         return result;
     }
 
+    // As for other tests. When the command ends, the model must already be where its curve puts it.
+    template <class Act>
+    auto inOneCommand(Act act, CommandResult expected = SAVED_CHANGE)
+    {
+        struct Followed {
+            ~Followed()
+            {
+                const float left = model->trans.y;
+                VN_sceneRefresh();
+                EXPECT_FLOAT_EQ(left, model->trans.y);
+            }
+            const __VN_Model *model;
+        };
+        VN_sceneRefresh();
+        return ::inOneCommand(
+            [&] {
+                const Followed atOnce{model};
+                return act();
+            },
+            expected);
+    }
+
     // Presses a button at a frame and value, moves the pointer and releases the button.
     template <class Command>
     void press(Command command, float frame, float value, float toFrame, float toValue,
@@ -119,8 +141,7 @@ struct CurveView : AnimatedScene {
         gl::play({gl::polls(1), gl::press(button), pointer((frame + toFrame) / 2, value),
                   pointer(toFrame, toValue)});
         gl::getbutton(button);
-        const OneCommand step;
-        command(&event);
+        inOneCommand([&] { command(&event); });
     }
 
     VN_GrafList *const former = VN_scngl;

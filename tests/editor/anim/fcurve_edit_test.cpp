@@ -295,18 +295,25 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
     curve->keys[2].value = 1.5f;
     VN_fcurveDefaultSlope(curve);
     curve->preExtrap = curve->postExtrap = VN_EXTRAP_CYCLE;
-    std::vector<float> before = valuesOf(curve, 1, 100);
     EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 15 / VN_frameRate, 30 / VN_frameRate), 0);
-    const auto freeze = [](float from, float to) {
+    const auto freeze = [this](float from, float to) {
         return inOneCommand([=] {
             return vn_freezeSelectedFcurveCycle(VN_scngl->first, from / VN_frameRate, to / VN_frameRate);
         });
     };
-    EXPECT_EQ(freeze(1, 100), 1);
-    EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CONSTANT);
-    expectNear(valuesOf(curve, 1, 100), before, "frozen");
-    EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
-    EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CYCLE);
+    std::vector<float> before;
+    for (const auto &[back, on] : {std::pair(VN_EXTRAP_CYCLE, VN_EXTRAP_LINEAR),
+                                   {VN_EXTRAP_LINEAR, VN_EXTRAP_CYCLE},
+                                   {VN_EXTRAP_CYCLE, VN_EXTRAP_CYCLE}}) {
+        curve->preExtrap = back;
+        curve->postExtrap = on;
+        before = valuesOf(curve, 1, 100);
+        EXPECT_EQ(freeze(1, 100), 1);
+        EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CONSTANT);
+        expectNear(valuesOf(curve, 1, 100), before, "frozen");
+        EXPECT_EQ(VN_historyUndoRedo(VN_UNDO), 1);
+        EXPECT_EQ(curve->postExtrap, on);
+    }
     EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 0, 1e9f), 1);
     EXPECT_EQ(curve->nbKeys, 3) << "a range without end is refused";
 

@@ -15,6 +15,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "dialogs/duplicate_from_animation.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/motion/paths.h"
@@ -449,6 +450,28 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         EXPECT_NEAR(model->vrot.y, 0, 1e-4) << "it is back where it was";
     }
     VN_glbDuplic = former;
+}
+
+TEST_F(Plots, ShapesAreSpreadAsTheDialogSays)
+{
+    using enum dialogs::duplicate_from_animation::Item;
+    __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    for (const bool byStep : {false, true}) {
+        selectOnly(nodeOf(model));
+        PresentUser user;
+        user.dialogs = {{DialogUser::typed(START, "5"),
+                         DialogUser::typed(END, "13"),
+                         {byStep ? BY_STEP : BY_NUMBER},
+                         DialogUser::typed(byStep ? STEP : COPIES, byStep ? "2" : "3"),
+                         {OK}}};
+        EXPECT_EQ(1, VN_scenePlotShapeFromAnim());
+        const fcurve *shapes =
+            VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION);
+        ASSERT_NE(nullptr, shapes);
+        EXPECT_EQ(byStep ? (Numbers{5, 7, 9, 11, 13}) : (Numbers{5, 9, 13}), frames(shapes));
+        while (model->nbdef > 1)
+            VN_shapeRemoveKey(model, /*shape=*/1);
+    }
 }
 
 // Shapes are plotted to replace deformations, also those of a father and former shapes.

@@ -177,9 +177,23 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     VN_dialogChnReset(/*ask=*/0);
     selectOnly(nullptr);
     user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
-    EXPECT_EQ(1, VN_dialogChnSetupGet(/*keepDrivers=*/0)) << said();
+    EXPECT_EQ(1, VN_dialogChnSetupGet()) << said();
     EXPECT_EQ("ball.etrnx = CHN mouse.x|box.etrny = CHN mouse.y|", formulas());
     EXPECT_TRUE(nodeOf(ball)->selected && nodeOf(box)->selected);
+
+    // A setup whose drivers are missing changes nothing.
+    *vn_vantChn = {};
+    add(driver("lost", {"x"}));
+    for (const auto &file : std::filesystem::recursive_directory_iterator(path))
+        if (file.path().extension() == ".chn")
+            EXPECT_TRUE(vn_chnWriteSetup(file.path().c_str(), *vn_vantChn));
+    *vn_vantChn = {};
+    addInstalled("mouse");
+    ASSERT_TRUE(connect("box.etrny = CHN mouse.y"));
+    vn_chnValidate(*vn_vantChn);
+    user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
+    EXPECT_EQ(0, VN_dialogChnSetupGet());
+    EXPECT_EQ("box.etrny = CHN mouse.y|", formulas());
 
     VN_dbDatabaseDelete(&VN_dbdir, database, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
                         /*listDir=*/nullptr);

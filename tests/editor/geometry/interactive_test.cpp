@@ -19,6 +19,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model_types.h"
+#include "core/system/genlist.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
@@ -1131,6 +1132,30 @@ TEST_F(TrimCommands, CurvesAreProjectedAndTakenOffAgain)
     EXPECT_EQ(person.seen.back()[LIST], "[PROJ # 1]");
     EXPECT_EQ(surfaceOf(sheet).noProjs, 2);
     EXPECT_EQ(surfaceOf(sheet).noTrims, 0);
+
+    // A copy of each is made where its row says.
+    person.inViews = [this] {
+        std::string text = "highlighted";
+        for (int i = 0; i < 2; ++i)
+            if (const auto *curve = static_cast<__VN_NurbsCrv *>(
+                    VN_genListElemGetData(VN_genListFindNth(surfaceOf(sheet).curveList2, i))))
+                text += curve->flags & VN_NURBS_PLAIN ? " -" : " " + std::to_string(i);
+        return text;
+    };
+    person.dialogs = {{{extract_curve::DRAWN_CURVE},
+                       {extract_curve::LIST, 1},
+                       {extract_curve::APPLY},
+                       {extract_curve::LIST, 0},
+                       {extract_curve::APPLY},
+                       {extract_curve::EXIT}}};
+    const __VN_GrafNode *former = list->first;
+    VN_nurbsSrfExtract(sheet, VN_SURFACE_EXTRACT, /*sample=*/0);
+    std::string places;
+    for (const __VN_GrafNode *made = list->first; made != former; made = made->next)
+        places += atFactor(vn_modelOf(made), 0).x < 0 ? "left " : "right ";
+    EXPECT_EQ(places, "left right ") << "the latest one stands first";
+    ownNew();
+    person.inViews = nullptr;
     takeOff(surfaceOpProject,
             {{delete_trim_curves::LIST, 1}, {delete_trim_curves::DELETE}, {delete_trim_curves::OK}});
     ASSERT_EQ(surfaceOf(sheet).noProjs, 1);

@@ -398,6 +398,40 @@ TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
     }
 }
 
+// On its own, the second shape would be cut along the other diagonal.
+TEST_F(ModelCommand, AllShapesGetTheSameTriangles)
+{
+    const auto dart = [](int corner) {
+        VN_Mesh *mesh = VN_meshGrid(1, 1, 10, 10);
+        VN_Vector &pushedIn = mesh->vertices[corner].position;
+        pushedIn = pushedIn * -0.5f + VN_Vector{0, float(corner + 1), 0};
+        VN_meshComputesPolygonNormal(mesh, VN_MESH_ALL);
+        return mesh;
+    };
+    __VN_Model *model = add("dart", VN_MODELTYPE_MESH, dart(0));
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, dart(1));
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    inOneCommand(vn_convert);
+    const auto *first = static_cast<VN_Mesh *>(model->data[0]);
+    for (const int shape : {0, 1}) {
+        const auto *mesh = static_cast<VN_Mesh *>(model->data[shape]);
+        const vn_MeshPtr former(dart(shape));
+        ASSERT_EQ(2, mesh->nbPolygons);
+        for (int i = 0; i < 4; ++i)
+            EXPECT_LT(length(mesh->vertices[i].position - former->vertices[i].position), 1e-5f) << shape << i;
+        for (int i = 0; i < 2; ++i) {
+            const VN_Polygon &triangle = mesh->polygons[i];
+            VN_Vector corners[3];
+            for (int k = 0; k < 3; ++k) {
+                EXPECT_EQ(first->polygons[i].nodes[k].vertex, triangle.nodes[k].vertex) << shape;
+                corners[k] = mesh->vertices[triangle.nodes[k].vertex].position;
+            }
+            const VN_Vector normal = cross(corners[1] - corners[0], corners[2] - corners[0]);
+            EXPECT_LT(length(triangle.normal - normal * (1 / length(normal))), 1e-4f) << shape << i;
+        }
+    }
+}
+
 // Models that lie on the surface must be named before it is converted.
 TEST_F(ModelCommand, SurfacesThatOthersLieOnAreConvertedOnRequest)
 {
@@ -847,7 +881,7 @@ TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 {
     using enum dialogs::cube::Item;
-    const VN_Vector one = {1, 1, 1}, none = {}, position = {1, 1, 1};
+    const VN_Vector mirrored = {-1, 1, 1}, none = {}, position = {1, 1, 1};
     for (const int unites : {0, 1}) {
         __VN_Model *first = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_mdlAddDefaultMaterial(first);
@@ -860,16 +894,16 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
         const __VN_Model *merged = modelMadeBy([] { VN_mergePerform(); });
         VN_graflistSetMultiSelection(list, /*on=*/0);
         ASSERT_TRUE(merged);
-        EXPECT_EQ(merged->nbMtrl, 2);
+        EXPECT_EQ(merged->nbMtrl, 3);
         EXPECT_NEAR(merged->gmat[3][0], 0.5f, 1e-4f);
         EXPECT_TRUE(VN_validMesh(meshOf(merged), /*verbose=*/1));
         float volume, surface;
         VN_meshComputesVolumeSurface(meshOf(merged), &volume, &surface);
         EXPECT_NEAR(volume, unites ? 15 : 16, 0.01f);
-        int ofSecond = 0;
+        std::vector<int> wearing(3); // the number of polygons with each material
         for (int i = 0; i < meshOf(merged)->nbPolygons; ++i)
-            ofSecond += meshOf(merged)->polygons[i].material == 1;
-        EXPECT_EQ(ofSecond, 6);
+            ++wearing.at(size_t(meshOf(merged)->polygons[i].material));
+        EXPECT_EQ(wearing, (std::vector{6, 5, 1}));
     }
 }
 

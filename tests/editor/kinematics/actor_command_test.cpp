@@ -75,7 +75,7 @@ class ActorCommand : public FrontView
     // Adds a bar of boxes along X, from 0 to 80.
     __VN_Model *addBar()
     {
-        VN_Mesh *mesh = VN_meshGrid(8, 1, 80, 4);
+        VN_Mesh *mesh = VN_meshGrid(8, 1, 10, 4);
         for (int i = 0; i < mesh->nbVertices; ++i)
             mesh->vertices[i].position.x += 40;
         return add(VN_MODELTYPE_MESH, mesh);
@@ -842,6 +842,30 @@ TEST_F(BoundSkin, PointsAreGivenToPickedJoints)
     EXPECT_EQ(weightOf(second), 100);
 }
 
+// It follows one joint as a whole.
+TEST_F(ActorCommand, ARigidModelIsGivenToAPickedJoint)
+{
+    __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
+    __VN_Model *first = root->son, *second = first->son, *rods = addBar(), *rod = addBar();
+    for (__VN_Model *part : {rod, root})
+        VN_modelCreateParent(nodeOf(rods), nodeOf(part), VN_LEAVE_FATHER);
+    vn_envelopeBind(rods, VN_ENV_RIGID, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, VN_findGlData(list, rod, VN_GRAF_ANY), VN_SELECT_NODE);
+    const auto weight = [rod](const __VN_Model *joint) {
+        for (const envlist *each = joint->envInfo->lists; each; each = each->next)
+            if (each->model == rod && each->verts)
+                return each->verts->weight;
+        return 0.0f;
+    };
+    for (__VN_Model *joint : {first, second, first}) {
+        VN_Event event = clickOn(joint);
+        vn_envelopReassignMan(&event);
+        EXPECT_EQ(weight(first), joint == first ? 100 : 0);
+        EXPECT_EQ(weight(second), joint == second ? 100 : 0);
+    }
+}
+
 TEST_F(BoundSkin, UndoTakesBackTheColourOfAJoint)
 {
     __VN_Model *second = root->son->son;
@@ -915,8 +939,23 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
     vn_dialogEnvJntArea();
     EXPECT_EQ(first->envInfo->areaLimit, .1f);
     EXPECT_EQ(second->envInfo->areaLimit, .4f);
-    user.inViews = [&] { return "area limit " + std::to_string(second->envInfo->areaLimit); };
-    user.dialogs = {{DialogUser::dragged(joint_area::LIMIT_SLIDER, 20, 0), {joint_area::OK}}};
+
+    const VN_Vector turn = {0, 0, 1};
+    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_envelopHierUpdate(root);
+    user.inViews = [&] {
+        std::string text = "area limit " + std::to_string(second->envInfo->areaLimit) + ", skin at";
+        for (int i = 0; i < static_cast<VN_Mesh *>(bar->definition)->nbVertices; ++i)
+            text += " " + std::to_string(std::lround(pointOf(bar, i).y));
+        return text;
+    };
+    user.dialogs = {{DialogUser::dragged(joint_area::LIMIT_SLIDER, 20, 0),
+                     {joint_area::AT_ONCE},
+                     DialogUser::dragged(joint_area::LIMIT_SLIDER, -20, 0),
+                     {joint_area::AT_ONCE},
+                     DialogUser::dragged(joint_area::LIMIT_SLIDER, 30, 0),
+                     {joint_area::UPDATE},
+                     {joint_area::OK}}};
     vn_dialogEnvJntArea();
     EXPECT_EQ(first->envInfo->areaLimit, .1f) << "it has no bone before it";
     user.end();

@@ -1,17 +1,22 @@
 #include <gtest/gtest.h>
 #include <math.h>
 
+#include <fstream>
+
+#include "core/database/dbdir.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/lens.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/model/graflist.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "dialogs/camera_settings.h"
 #include "dialogs/picture_format.h"
 #include "editor/matter/camera.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/folder.h"
 
 using enum dialogs::camera_settings::Item;
 
@@ -108,17 +113,27 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
             result += std::string(i ? " " : "") + VN_udfGetName(tracer.mrlenshd[i]);
         return result;
     };
+    enum { ACCEPT = 1, LENS_WIDTH };
+    const OwnFolder folder;
+    std::ofstream(folder / "lens.len") << "_DIALOG_TEMPLATE\n1, \"Lens\", 2, 0, 0, 0, 0, 300, 200\n"
+                                          "1, 2, \"OK\", 10, 10, 90, 30, 0\n"
+                                          "2, 5, \"4\", 10, 40, 90, 60, 1, MIN, MAX, 0\n"
+                                          "_SYMBOLS\nwidth 2\n_END\n"
+                                          "_SHADER_DECLARE\ndeclare lens\nscalar width\n_END\n"
+                                          "_SHADER_LINKS\nCODE lens.c\n_END\n";
+    const TemporaryValue shaders(VN_cusShaderDbRoot, const_cast<char *>(folder.c_str()));
     for (const char *name : {"fish", "star", "fog"}) {
         __VN_UDF *instance = VN_udfAllocate();
-        VN_udfSetName(instance, name);
-        instance->chapterId = chapter(VN_CHAP_CAMERA_SHADERS);
+        ASSERT_TRUE(
+            VN_udfInitialize(instance, name, (folder / "lens.len").c_str(), chapter(VN_CHAP_CAMERA_SHADERS)));
         VN_udflistAdd(&tracer.mrlenshd, &tracer.mrnlnshd, instance);
     }
-    const std::deque<User::Action> edits = {
-        {SHADERS, 2}, {MOVE_UP}, {SHADERS, 0}, {DELETE}, {SHADERS, 0}, User::typed(NAME, "mist"), {SET_NAME}};
     for (const int end : {CANCEL, OK}) {
-        user.dialogs = {edits};
-        user.dialogs[0].push_back({end});
+        user.dialogs = {{{SHADERS, 2}, {MOVE_UP}, {ACTIVATE}, {EDIT}},
+                        {User::typed(LENS_WIDTH, "7"), {ACCEPT}},
+                        {{EDIT}},
+                        {{ACCEPT}}, // shows what was typed before
+                        {{SHADERS, 0}, {DELETE}, {SHADERS, 0}, User::typed(NAME, "mist"), {SET_NAME}, {end}}};
         VN_setCamera(camera);
         EXPECT_EQ(names(), end == CANCEL ? "fish star fog" : "mist star");
     }
@@ -127,6 +142,7 @@ TEST_F(CameraDialogTest, LensShadersAreEditedAsCopies)
         VN_udflistDelete(&tracer.mrlenshd, &tracer.mrnlnshd, tracer.mrnlnshd - 1);
         VN_udfDispose(last);
     }
+    VN_udfDisposeAll();
 }
 
 TEST_F(CameraDialogTest, AFormatOfOnesOwnCountsForAllCameras)

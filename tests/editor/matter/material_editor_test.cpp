@@ -1,3 +1,6 @@
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -116,6 +119,31 @@ TEST_F(MaterialEditorTest, PreviewsAreMadeAsTheirSettingsSay)
     EXPECT_EQ(3, control.rtdepth);
     EXPECT_NEAR(0.5f, control.rgtsfo, 0.01f);
     EXPECT_FALSE(vn_isOpen(VN_dialogGet(dialogs::preview_settings::DIALOG)));
+}
+
+// The frame changes while the dialog is open. What the user has changed must stay.
+TEST_F(MaterialEditorTest, AnimatedColoursFollowTheFrame)
+{
+    __VN_Material *gold = addMaterial("gold");
+    wearing("ring", gold);
+    fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(gold)->index, VN_FCV_MATERIAL_DIFFUSE_RED),
+         {{0, 0}, {10, 1}});
+    const TemporaryValue frame(VN_frameCurrent);
+    const auto show = [](int seconds) {
+        VN_frameCurrent = int(float(seconds) * VN_frameRate);
+        VN_sceneUpdateItems(float(seconds), 1, nullptr, /*copyBack=*/0);
+    };
+    show(2);
+    int looks = 0;
+    user.inViews = [&] {
+        if (++looks == 2)
+            show(5);
+        return "second " + std::to_string(int(float(VN_frameCurrent) / VN_frameRate));
+    };
+    user.dialogs = {{User::typed(EXPONENT, "8"), {BLUR}, {BLUR}, {OK}}};
+    EXPECT_TRUE(vn_materialDialog());
+    EXPECT_FLOAT_EQ(gold->diffuse.red, 0.5f);
+    EXPECT_EQ(gold->exponent, 8);
 }
 
 // Without highlights, the fields show the diffuse colour in place of the chosen specular one.

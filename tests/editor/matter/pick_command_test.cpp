@@ -93,12 +93,22 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     gold->exponent = 77;
     VN_materialAssociate(source, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
     VN_materialAssociate(cube, paint, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+    const auto giveShader = [](__VN_Material *material, const char *name) {
+        __VN_UDF *shader = material->materialShader = VN_udfAllocate();
+        VN_udfSetName(shader, name);
+        shader->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
+        vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), /*former=*/nullptr, shader);
+    };
+    giveShader(paint, "rust");
+    giveShader(gold, "gloss");
     const char *const command = "Associate, Copy Textures";
     const std::string told = run(copy, picked, /*operation=*/0);
     EXPECT_EQ(std::string::npos, told.find(command));
     EXPECT_NE(std::string::npos, told.find("2 materials now: \"Materials, Merge All\""));
     EXPECT_EQ(77, paint->exponent) << "what the cube had";
     EXPECT_EQ(paint, cube->mtrl[0]);
+    EXPECT_EQ("gloss3 gloss1 gloss2", names(VN_CHAP_MATERIAL_SHADERS))
+        << "each has its own, and no rust is left";
     ASSERT_EQ(1, bare->nbMtrl);
     EXPECT_EQ(77, bare->mtrl[0]->exponent);
     EXPECT_NE(gold, bare->mtrl[0]);

@@ -467,11 +467,16 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
     VN_selectGrafnode(list, node, VN_ONLY_NODE);
     const int before = nbModels(), stepsBefore = vn_historySteps();
-    user.dialogs = {{{APPLY}, {CANCEL}}};
-    vn_drafting();
-    EXPECT_EQ(nbModels(), before);
-    expectNoSteps(stepsBefore);
-    EXPECT_EQ(list->lastSelected, node);
+    for (const bool applies : {true, false}) {
+        user.dialogs = {{{CANCEL}}};
+        if (applies)
+            user.dialogs[0].push_front({APPLY});
+        vn_drafting();
+        EXPECT_EQ(nbModels(), before);
+        expectNoSteps(stepsBefore);
+        EXPECT_EQ(list->lastSelected, node);
+        EXPECT_NE(node->selected, VN_SELECTED_NOT);
+    }
     user.end();
 }
 

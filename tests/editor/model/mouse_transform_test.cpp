@@ -297,10 +297,23 @@ TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
         VN_doTrans(&pointer->view, VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
         return body->trans;
     };
-    EXPECT_TRUE(near(type(CANCEL), {1, 1, 1})) << "cancelled";
-    EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
-    EXPECT_TRUE(near(type(RELATIVE), {4, 1, 1}));
-    EXPECT_TRUE(near(type(ABSOLUTE), {3, 0, 0}));
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        body->*each.value = each.before;
+        VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
+        const auto type = [&](int button) {
+            PresentUser user;
+            user.dialogs = {{DialogUser::typed(X, each.typed), {button}}};
+            VN_glbManip.inputKind = VN_INPUT_TYPED;
+            each.transform(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
+            return body->*each.value;
+        };
+        EXPECT_TRUE(near(type(CANCEL), each.before)) << "cancelled";
+        EXPECT_EQ(0, VN_historyUndoRedo(VN_UNDO));
+        EXPECT_TRUE(near(type(RELATIVE), each.relative));
+        EXPECT_TRUE(near(type(ABSOLUTE), each.absolute));
+        VN_historyDispose();
+    }
 }
 
 TEST_F(MouseTransform, MovesAndTurnsLights)

@@ -3,6 +3,7 @@
 #include "core/deform/proportion.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/point_flag.h"
@@ -10,6 +11,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/delete_row_or_column.h"
 #include "dialogs/point_coordinates.h"
@@ -21,6 +23,7 @@
 #include "editor/model/point_edit.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/model/front_view.h"
+#include "tests/heard.h"
 
 using PointEdit = FrontView;
 
@@ -56,6 +59,38 @@ TEST_F(PointEdit, NeighboursFollowInProportion)
     EXPECT_GT(spline->keys[2].position.y, 1);
     EXPECT_LT(spline->keys[2].position.y, 5);
     EXPECT_TRUE(isAt(spline->keys[3].position, 8.5f, .5f));
+}
+
+// While the button is held, too: otherwise shaded views would light the pulled sides as they lay before.
+TEST_F(PointEdit, NormalsFollowInProportion)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = 50;
+    const __VN_Model *box =
+        add(VN_MODELTYPE_MESH, VN_meshCube({20.5f, 20.5f, 20.5f}, {-20.5f, -20.5f, -20.5f}));
+    int places = 0;
+    {
+        const TemporaryValue isHeard(VN_standaloneRenderer, 1);
+        const Heard eachPlace([&](const vn_Message &) {
+            auto *mesh = static_cast<VN_Mesh *>(box->definition);
+            const vn_MeshPtr lit(VN_meshCopy(mesh));
+            VN_meshComputesPolygonNormal(lit.get(), VN_MESH_ALL);
+            VN_meshComputesVertexNormal(lit.get(), VN_MESH_ALL);
+            for (int i = 0; i < mesh->nbPolygons; ++i) {
+                const VN_Polygon &side = mesh->polygons[i], &expected = lit->polygons[i];
+                EXPECT_LT(length(side.normal - expected.normal), 1e-5f) << i;
+                for (int k = 0; k < side.nbNodes; ++k)
+                    EXPECT_LT(length(side.nodes[k].normal - expected.nodes[k].normal), 1e-5f)
+                        << i << " " << k;
+            }
+            ++places;
+        });
+        press(drag, {20.5f, 20.5f, 0}, {9, 4, 0});
+    }
+    EXPECT_GT(places, 0);
+    VN_editProp = 0;
+    vn_proportion = former;
 }
 
 // Moving a long handle moves its key, too, even if the key is beyond the limit.
