@@ -209,13 +209,13 @@ class DialogUser
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
             click(steps, (item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2 + action.above, action.button);
+        if (action.byX || action.byY)
+            steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
+                                                      (item.y1 + item.y2) / 2 + action.byY));
         if (action.isAdded)
             steps.push_back(gl::release(gl::LEFTSHIFTKEY));
         if (action.held)
             steps.push_back(gl::release(action.held));
-        if (action.byX || action.byY)
-            steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
-                                                      (item.y1 + item.y2) / 2 + action.byY));
         if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
             const int moves = action.row - std::max(popup->menu->current, 0);
             for (int i = 0; i < std::abs(moves); ++i)

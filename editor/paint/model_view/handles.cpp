@@ -58,10 +58,12 @@ class Frame
     Point ofProjection(Point position) const
     {
         const float copies = vn_textureHasSeam(texture) ? 3 - texture.uScale : 1;
-        return {float(cropped.x0) +
-                    position.x * float(cropped.width() * texture.uRepeat) * (texture.uvSwap ? 1 : copies),
-                float(cropped.y0) +
-                    position.y * float(cropped.height() * texture.vRepeat) * (texture.uvSwap ? copies : 1)};
+        if (texture.uvSwap) // u goes down in the picture
+            return {float(cropped.x0) + position.x * float(cropped.width() * texture.vRepeat),
+                    float(cropped.y1 + 1) -
+                        (1 - position.y) * copies * float(cropped.height() * texture.uRepeat)};
+        return {float(cropped.x0) + position.x * copies * float(cropped.width() * texture.uRepeat),
+                float(cropped.y0) + position.y * float(cropped.height() * texture.vRepeat)};
     }
 
   private:

@@ -88,6 +88,22 @@ TEST_F(Paths, TakeNewTimes)
     EXPECT_EQ((Numbers{7, 23}), frames(fcv));
 }
 
+TEST_F(Paths, TakeTheirPlaceWhereATrajectoryWas)
+{
+    __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    animate(model, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 30}});
+    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(model));
+    using enum dialogs::path_timing::Item;
+    PresentUser user;
+    user.answers = {0}; // put on the path anyway
+    user.dialogs = {{DialogUser::typed(START, "11"), DialogUser::typed(END, "41"), {OK}}};
+    vn_itemSetPathTiming(model, VN_GRAF_MODEL, path, /*putOn=*/1);
+    int first, last;
+    EXPECT_EQ(0, vn_checkTrajectoryAndTime(vn_elementOf(model), &first, &last));
+    at(26);
+    EXPECT_LT(apart(model->gtrs, {15, 0, 0}), 0.1f);
+}
+
 // The foot can't stay in its former place, which is too far from the path, so it moves along with the chain.
 TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
 {

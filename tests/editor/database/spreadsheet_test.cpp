@@ -282,6 +282,20 @@ TEST_F(Spreadsheet, ClausesAreEditedInTheDialog)
     EXPECT_EQ(VN_SPRD_ALL_CELLS, edited->updateMode);
 }
 
+TEST_F(Spreadsheet, ARemovedMainQueryFindsAllAgain)
+{
+    using enum dialogs::spreadsheet_query::Item;
+    PresentUser user;
+    addModel("car");
+    VN_SprdSetup setup, *edited = &setup;
+    setup.root = query("this.name == \"ship\"");
+    setup.root.fields = {{attribute("etrnx"), 9}};
+    user.answers = {1};
+    user.dialogs = {{{REMOVE_QUERY}, {OK}}};
+    VN_sprdQueryDialogue(&edited);
+    const ShownSheet shown(dict, edited->root); // with its default columns
+}
+
 // With the space bar held, clicks select in the scene.
 TEST_F(Spreadsheet, CellsAreSelectedWithTheMouse)
 {
@@ -521,6 +535,48 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_clearSelection(nullptr);
     EXPECT_EQ(0, highlighted());
     VN_template = screen;
+}
+
+// With the gadgets SEL and DESEL, and whenever the user asks for new values
+TEST_F(Spreadsheet, AViewSelectsInTheSceneAndShowsItsValues)
+{
+    const PresentUser user;
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.fields = {{attribute("etrnx"), 12}};
+    setup.updateMode = VN_SPRD_ON_REQUEST;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = view.active = 1;
+    view.sprdSetup = &setup;
+    for (const char *name : {"car", "ship", "plane"})
+        VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    list->multiSelect = 1;
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    const int column = int(sheet->columns.size()) - 1;
+
+    const auto selected = [&] {
+        std::string text;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            text += node->selected ? 'x' : '.';
+        return text;
+    };
+    sheet->select({1, column}, true);
+    VN_sprdSprdSelectElems(&view, /*all=*/0);
+    EXPECT_EQ(".x.", selected());
+    VN_sprdSprdSelectElems(&view, /*all=*/1);
+    EXPECT_EQ("xxx", selected());
+    VN_sprdSprdDeselectElems(&view, /*all=*/0);
+    EXPECT_EQ("x.x", selected());
+    VN_sprdSprdDeselectElems(&view, /*all=*/1);
+    EXPECT_EQ("...", selected());
+
+    models[2]->trans.x = 2.5f;
+    VN_sprdRefreshSprdView(&view);
+    EXPECT_EQ(2.5, sheet->cell({2, column}).number);
 }
 
 // Whichever of the two was selected first

@@ -49,6 +49,7 @@
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/keymode/keys.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
@@ -247,6 +248,35 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
     const VN_Vector kept = scaledBy(VN_MANIP_VOL, gl::RIGHTMOUSE, VN_ONLY_X);
     EXPECT_NEAR(kept.x, fast, 1e-4f);
     EXPECT_NEAR(kept.x * kept.y * kept.z, 1, 1e-4f);
+}
+
+TEST_F(MouseTransform, EachButtonHasItsAxisWhileAKeyIsHeld)
+{
+    const TemporaryValue page(VN_activeCanvas, modulePages()[0]);
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_glbManip.translateMode = VN_MANIP_GBL;
+    const struct {
+        VN_TSupraMode mode;
+        VN_Vector __VN_Model::*values;
+        const char *changed;
+    } cases[] = {{VN_KEYMODE_SCALE, &__VN_Model::scal, "x y z "},
+                 {VN_KEYMODE_ROTATION, &__VN_Model::vrot, "x y z "},
+                 {VN_KEYMODE_TRANSLATION, &__VN_Model::trans, "x y  "}}; // nothing moves towards the camera
+    for (const auto &[mode, values, expected] : cases) {
+        std::string changed;
+        for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}) {
+            const TemporaryValue held(VN_supraMode, mode);
+            const VN_Vector before = body->*values;
+            VN_Event press = pointer->event;
+            press.code = button;
+            press.x = press.y = 10;
+            drag(button, 6, 2, [&] { vn_transformAlong(&press); });
+            const VN_Vector &now = body->*values;
+            changed += std::string(now.x != before.x ? "x" : "") + (now.y != before.y ? "y" : "") +
+                       (now.z != before.z ? "z" : "") + " ";
+        }
+        EXPECT_EQ(expected, changed) << mode;
+    }
 }
 
 // The numbers typed into the panel must be those that it shows then, whatever axes were chosen.

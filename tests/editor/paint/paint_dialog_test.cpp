@@ -5,6 +5,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
 #include "dialogs/browser.h"
@@ -308,4 +309,56 @@ TEST_F(PaintDialog, AHeldKeyShowsTheWholePicture)
     const DialogUser::Action smaller = {.item = PICTURE, .button = gl::RIGHTMOUSE, .held = gl::ZKEY};
     user.dialogs = {{smaller, smaller, {.item = PICTURE, .held = gl::AKEY}, {DISCARD}}};
     VN_paint(nullptr, nullptr, nullptr, 0, 0);
+}
+
+// On the model and in the picture, with each button. The accepted text says what each of them does there.
+TEST_F(PaintDialog, EachHeldKeyHasItsOwnDrags)
+{
+    VN_Mesh *cube = VN_meshCube({4, 3, 2}, {0, 0, 0});
+    for (int i = 0; i < cube->nbPolygons; ++i)
+        for (int k = 0; k < 4; ++k) {
+            cube->polygons[i].nodes[k].u =
+                k == 1 || k == 2 ? 0.9f : 0.5f; // a corner in the middle, where drags begin
+            cube->polygons[i].nodes[k].v = k > 1 ? 0.7f : 0.5f;
+        }
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube);
+    VN_modelComputeBounding(model);
+    addTexture(model, "wall", writeSample("tiles", 16, 12))->method = VN_T2D_UV;
+
+    const auto drag = [](int item, int key, int button) {
+        return DialogUser::Action{.item = item, .button = button, .byX = 31, .byY = 14, .held = key};
+    };
+    const std::initializer_list<int> keys = {gl::TKEY,     gl::XKEY, gl::CKEY, gl::VKEY, gl::MKEY,
+                                             gl::SPACEKEY, gl::SKEY, gl::GKEY, gl::HKEY, gl::OKEY,
+                                             gl::PKEY,     gl::ZKEY, 0};
+    std::deque<DialogUser::Action> actions = {{SHOW_HANDLES}, drag(MODEL, gl::GKEY, gl::LEFTMOUSE)};
+    for (const int item : {PICTURE, MODEL})
+        for (const int key : keys)
+            for (const int button : {gl::RIGHTMOUSE, gl::MIDDLEMOUSE, gl::LEFTMOUSE})
+                actions.push_back(drag(item, key, button));
+    actions.push_back({DISCARD});
+    user.dialogs = {actions};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    EXPECT_TRUE(user.dialogs.empty());
+}
+
+TEST_F(PaintDialog, PolygonsAreOutlinedWhereTheirTextureShowsThePicture)
+{
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshSphere(5, 6, 8));
+    VN_modelComputeBounding(model);
+    __VN_LclMap *texture = addTexture(model, "wall", writeSample("tiles", 16, 12));
+    texture->uScale = 1.3f;
+    texture->vScale = 0.8f;
+    texture->uOffset = 0.1f;
+    const DialogUser::Action selectAll = {.item = MODEL, .held = gl::SKEY};
+    for (const VN_T2dMethod method : {VN_T2D_XY, VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL})
+        for (const bool isSwapped : {false, true}) {
+            texture->method = int16_t(method);
+            texture->uvSwap = isSwapped;
+            texture->uRepeat = isSwapped ? 1 : 2;
+            texture->vRepeat = isSwapped ? 2 : 1;
+            VN_txt2dSetWrap(model, texture);
+            user.dialogs = {{{SHOW_HANDLES}, selectAll, {DISCARD}}};
+            VN_paint(nullptr, nullptr, nullptr, 0, 0);
+        }
 }

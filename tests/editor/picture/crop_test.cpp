@@ -101,7 +101,12 @@ TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
         << "its upper border alone was dragged";
 
     // The accepted text says where the user sees something else.
-    cropBy({user.dragged(HORIZONTAL, 40, 0), user.dragged(VERTICAL, 0, -30), {RESET}, {CANCEL}});
+    cropBy({user.dragged(HORIZONTAL, 40, 0),
+            user.dragged(VERTICAL, 0, -30),
+            {RESET},
+            user.dragged(NAVIGATOR, 12, -7),
+            {RESET},
+            {CANCEL}});
 }
 
 // When the whole picture is shown, a pixel of the view stands for many of the picture. Only borders that were moved may
@@ -121,4 +126,38 @@ TEST_F(CropDialogs, TheBoxIsDragged)
     EXPECT_LT(320, texture.cropU[0]);
     EXPECT_EQ(1096 - 303, texture.cropU[1] - texture.cropU[0]);
     EXPECT_EQ(90, texture.cropV[0]);
+}
+
+// Mirrored where its scaling is below 0, and turned if it exchanges u and v
+TEST_F(CropDialogs, ShowThePictureAsTheTextureDoes)
+{
+    GreyPicture picture("bdf|hjl");
+    ASSERT_TRUE(VN_pictureWrite((folder / "wall").c_str(), &*picture, ""));
+    ASSERT_EQ(1, vn_cropViewNewPicture(view, (folder / "wall").c_str(), /*force=*/1));
+    const auto shown = [&](int columns, int rows) {
+        vn_cropViewDraw(view, /*handles=*/0);
+        const VN_PictureRGBA &pixels = *view->current;
+        std::string text;
+        for (int row = rows - 1; row >= 0; --row) {
+            for (int column = 0; column < columns; ++column) {
+                const int x = (2 * column + 1) * pixels.width / (2 * columns),
+                          y = (2 * row + 1) * pixels.height / (2 * rows);
+                text += char('a' + (pixels.pixels[y * pixels.width + x] & 255) / 10);
+            }
+            text += row > 0 ? "|" : "";
+        }
+        return text;
+    };
+    for (const bool isTurned : {false, true})
+        for (const auto &[u, v] : {std::pair(1.5f, 0.5f), {-0.5f, 2.0f}, {2.0f, -0.5f}, {-1.0f, -1.0f}}) {
+            vn_cropViewTranspose(view, isTurned);
+            vn_cropViewChangeScale(view, u, v);
+            const int columns = isTurned ? 2 : 3, rows = isTurned ? 3 : 2;
+            vn_cropViewViewMode(view, VN_CROPVIEW_CROPPED, nullptr);
+            std::string line = shown(columns, rows);
+            vn_cropViewViewMode(view, VN_CROPVIEW_TILED, nullptr);
+            line += ", tiled " + shown(2 * columns, 2 * rows);
+            addToAccepted(std::string(isTurned ? "turned " : "") + (u < 0 ? "-u " : "u ") +
+                          (v < 0 ? "-v: " : "v: ") + line + "\n");
+        }
 }

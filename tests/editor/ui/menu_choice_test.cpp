@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <stdio.h>
 #include <string>
 
@@ -253,6 +254,17 @@ TEST_F(MenuChoice, IsDrawnAgainWithItsParents)
     vn_popupErase(beta);
     vn_popupErase(menu);
     VN_rgbActive = 0;
+}
+
+// The program was an icon for a while.
+TEST_F(MenuChoice, IsThereAgainWhenItsWindowReturns)
+{
+    VN_colorMapStore(VN_PROGRAM_COLOURS);
+    const std::vector<std::string> calls = record([&] {
+        EXPECT_EQ("6 77/4", choose(slowly({post(WINFREEZE, VN_sysid), post(WINTHAW, VN_sysid), press(AKEY),
+                                           release(AKEY), press(RETKEY), release(RETKEY)})));
+    });
+    EXPECT_EQ(2, std::ranges::count(calls, "charstr(\"Delta\")"));
 }
 
 // The menus of views and dialogs return an entry, which must then be marked.

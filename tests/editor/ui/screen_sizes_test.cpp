@@ -18,6 +18,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "core/system/status.h"
 #include "dialogs/current_frame.h"
 #include "dialogs/texture_paint.h"
 #include "draw/graphic_start.h"
@@ -29,11 +30,13 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "platform/gl/screen_size.h"
 #include "tests/built.h"
 #include "tests/editor/module_pages.h"
+#include "tests/editor/transcript.h"
 
 namespace
 {
@@ -315,6 +318,14 @@ TEST_P(ScreenOf, KeepsAWindowOnADialogOnItsItem)
     EXPECT_EQ(area.x2 - 1, x + width - 1);
     EXPECT_EQ(area.y2 - 1, y + height - 1);
     VN_dialogClose(dialog);
+}
+
+TEST_P(ScreenOf, ShowsMessagesInTheirPlaces)
+{
+    VN_canvasDraw(pages[0], /*full=*/1);
+    VN_displayStatusError(("The file " + std::string(90, '/') + " is missing").c_str());
+    VN_displayMouse("Select", "Unselect", "Toggle");
+    transcriptScreen();
 }
 
 // Loading a scene with its picture format must not change its look.

@@ -264,8 +264,10 @@ TEST_F(PictureBehind, KeepsNoLinesWhenTheSceneIsShaded)
     gl::winset(window);
     gl::drawmode(VN_overplane);
     gl::color(3);
-    gl::sboxi(5, 5, 20, 20);
-    gl::mswapbuffers(gl::OVERDRAW);
+    for (int buffer = 0; buffer < 2; ++buffer) {
+        gl::sboxi(5, 5, 20, 20);
+        gl::mswapbuffers(gl::OVERDRAW);
+    }
     gl::drawmode(gl::NORMALDRAW);
     const auto colours = [=] {
         const gl::Image seen = gl::image(window);
@@ -275,6 +277,9 @@ TEST_F(PictureBehind, KeepsNoLinesWhenTheSceneIsShaded)
 
     ASSERT_EQ(1, toggle(0, VN_DISPLAY_ROTO_SH));
     EXPECT_EQ(1u, colours());
+    gl::winset(window);
+    gl::mswapbuffers(gl::OVERDRAW);
+    EXPECT_EQ(1u, colours()) << "in both buffers";
 }
 
 TEST_F(PictureBehind, LiesInTheMiddleOfItsView)

@@ -10,6 +10,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "draw/graphic_start.h"
+#include "editor/system/hardware.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/message_field.h"
 #include "editor/view/display_modes.h"
@@ -80,6 +81,7 @@ struct FourViews {
         gl::resetAll();
         gl::prefposition(0, 1279, 0, 1023);
         gl::noborder();
+        VN_checkHardware();
         VN_sysid = gl::winopen("main");
         gl::doublebuffer();
         gl::gconfig();

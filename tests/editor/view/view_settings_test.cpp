@@ -150,6 +150,33 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     VN_ctrlCamToggle(&front, /*on=*/0);
 }
 
+// Lines are drawn into the main window, shaded views have one of their own.
+TEST_F(ViewSettings, TurnTheCameraInEachDisplay)
+{
+    __VN_Grafport &front = view(0);
+    __VN_Model *cube = newModel("cube");
+    VN_modelAddDefinition(cube, VN_MODELTYPE_MESH, VN_meshCube({3, 2, 1}, {-1, -1, -1}));
+    VN_graflistAddData(list, cube, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    const int x = front.frame.xmax - 92 + 33,
+              y = front.frame.ymax - VN_titleHeight - 33; // middle of the ring
+    for (const VN_DisplayType display : {VN_DISPLAY_WIRE, VN_DISPLAY_SHADE})
+        for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE}) {
+            VN_dispModeToggle(&front, display);
+            VN_ctrlCamToggle(&front, /*on=*/1);
+            const int end = button == gl::LEFTMOUSE ? x + 20 : x - 10;
+            gl::play({gl::pointer(x - 28, y), gl::press(button), gl::pointer(x, y - 28),
+                      gl::pointer(end, y - 20), gl::pointer(end, y - 21), gl::release(button)});
+            for (short value; gl::qread(&value) != button;)
+                ;
+            VN_ctrlButHandler(&front, x - 28, y);
+            EXPECT_EQ(0, front.gprops->glbVar->do_optimize) << "it is shaded wholly again";
+            vn_refreshNow();
+            transcriptScreen();
+            VN_ctrlCamToggle(&front, /*on=*/0);
+        }
+    VN_dispModeToggle(&front, VN_DISPLAY_WIRE);
+}
+
 // A number is accepted when the user leaves its field: by Return, by Tab, or by a click on OK.
 TEST_F(ViewSettings, TakeATypedColour)
 {
