@@ -21,7 +21,7 @@
 #include "editor/model/transform/panel_numbers.h"
 
 // Returns the values that the panel shows for a model. show: also displays them.
-static VN_Vector shownOf(__VN_Model *model, TransformKind kind, bool show)
+static VN_Vector readOrShow(__VN_Model *model, TransformKind kind, bool show)
 {
     return kind == SCALING    ? VN_displayModelScal(model, show)
            : kind == ROTATION ? VN_displayModelRot(model, show)

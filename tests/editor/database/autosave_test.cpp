@@ -180,9 +180,9 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
                 const FullDisk disk(isFull);
                 vn_autosaveWhenDue();
             }
-            EXPECT_EQ(holds("BACKUP"), isFull ? test.kept : "1");
+            EXPECT_EQ(scenesIn("BACKUP"), isFull ? test.kept : "1");
             EXPECT_TRUE(isFull || !fs::exists(backupFolder / "former"));
-            EXPECT_EQ(fs::exists(backupFolder / "MODELS/shot-box1.1-0.hrc"), holds("BACKUP") == "1");
+            EXPECT_EQ(fs::exists(backupFolder / "MODELS/shot-box1.1-0.hrc"), scenesIn("BACKUP") == "1");
             EXPECT_TRUE(isFull || !fs::exists(aside));
             EXPECT_TRUE(isFull || backup->valid);
         }

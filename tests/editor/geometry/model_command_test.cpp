@@ -410,7 +410,7 @@ TEST_F(ModelCommand, AllShapesGetTheSameTriangles)
     };
     __VN_Model *model = add("dart", VN_MODELTYPE_MESH, dart(0));
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, dart(1));
-    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
     inOneCommand(vn_convert);
     const auto *first = static_cast<VN_Mesh *>(model->data[0]);
     for (const int shape : {0, 1}) {

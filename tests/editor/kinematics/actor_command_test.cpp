@@ -848,10 +848,10 @@ TEST_F(ActorCommand, ARigidModelIsGivenToAPickedJoint)
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}});
     __VN_Model *first = root->son, *second = first->son, *rods = addBar(), *rod = addBar();
     for (__VN_Model *part : {rod, root})
-        VN_modelCreateParent(nodeOf(rods), nodeOf(part), VN_LEAVE_FATHER);
+        VN_modelCreateParent(nodeOf(rods), nodeOf(part), VN_KEEP_SELECTION);
     vn_envelopeBind(rods, VN_ENV_RIGID, root, /*levels=*/100, VN_ASSMTHD_NEAREST);
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, VN_findGlData(list, rod, VN_GRAF_ANY), VN_SELECT_NODE);
+    VN_selectGrafnode(list, VN_findGlData(list, rod, VN_GRAF_ANY), VN_ONLY_NODE);
     const auto weight = [rod](const __VN_Model *joint) {
         for (const envlist *each = joint->envInfo->lists; each; each = each->next)
             if (each->model == rod && each->verts)
@@ -941,7 +941,7 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
     EXPECT_EQ(second->envInfo->areaLimit, .4f);
 
     const VN_Vector turn = {0, 0, 1};
-    VN_modelSetRotation(second, &turn, VN_SELECT_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetRotation(second, &turn, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
     VN_envelopHierUpdate(root);
     user.inViews = [&] {
         std::string text = "area limit " + std::to_string(second->envInfo->areaLimit) + ", skin at";

@@ -253,7 +253,7 @@ TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
 TEST_F(MouseTransform, EachButtonHasItsAxisWhileAKeyIsHeld)
 {
     const TemporaryValue page(VN_activeCanvas, modulePages()[0]);
-    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
     VN_glbManip.translateMode = VN_MANIP_GBL;
     const struct {
         VN_TSupraMode mode;
@@ -335,7 +335,7 @@ TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
             PresentUser user;
             user.dialogs = {{DialogUser::typed(X, each.typed), {button}}};
             VN_glbManip.inputKind = VN_INPUT_TYPED;
-            each.transform(&pointer->view, VN_GROUPTYPE_ALL, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
+            each.transform(&pointer->view, VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
             return body->*each.value;
         };
         EXPECT_TRUE(near(type(CANCEL), each.before)) << "cancelled";
