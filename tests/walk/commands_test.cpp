@@ -161,9 +161,9 @@ std::string difference(const SavedTexts &before, const SavedTexts &after)
 // While this lives, all messages and prompts are added to the text of the test.
 class ToldUser : public PassingUser
 {
-    static const std::regex lineBreak("\n +");
-    return std::regex_replace(vn_messagesOfRun().substr(logged), lineBreak, "");
-}
+  public:
+    ToldUser() : PassingUser(&vn_user()) { vn_setUser(this); }
+    ~ToldUser() override { vn_setUser(next); }
 
   private:
     void tell(const vn_Message &message) override
@@ -253,7 +253,6 @@ Outcome attempt(const Command &command, const std::vector<std::string> &selected
     VN_historyDispose();
     const SavedTexts before = writtenScene();
     const gl::Image screen = gl::displayed();
-    const size_t logged = vn_messagesOfRun().size();
 
     Visitor visitor(reaction);
     visitor.aims = [&](const std::string &prompt) { return key ? key : aim(command, prompt, clickable); };

@@ -886,7 +886,7 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
         __VN_Model *first = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_mdlAddDefaultMaterial(first);
         __VN_Model *second = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
-        VN_modelSetState(second, &one, &none, &position);
+        VN_modelSetState(second, &mirrored, &none, &position);
         VN_graflistSetMultiSelection(list, /*on=*/1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_ONLY_NODE);
         person.dialogs = {unites ? std::deque<User::Action>{{merge_options::UNION}, {merge_options::OK}}

@@ -125,7 +125,7 @@ TEST_F(MaterialEditorTest, PreviewsAreMadeAsTheirSettingsSay)
 TEST_F(MaterialEditorTest, AnimatedColoursFollowTheFrame)
 {
     __VN_Material *gold = addMaterial("gold");
-    wearing("ring", gold);
+    addWearing("ring", gold);
     fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(gold)->index, VN_FCV_MATERIAL_DIFFUSE_RED),
          {{0, 0}, {10, 1}});
     const TemporaryValue frame(VN_frameCurrent);

@@ -316,16 +316,19 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
 
 TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
 {
-    using enum dialogs::translation::Item;
+    using enum dialogs::translation::Item; // the other two dialogs have the same items
     VN_selectGrafnode(list, node, VN_WHOLE_BRANCH);
-    body->trans = {1, 1, 1};
-    VN_modelUpdateSonState(/*father=*/nullptr, body, VN_WITH_SUBTREE);
-    const auto type = [&](int button) {
-        PresentUser user;
-        user.dialogs = {{DialogUser::typed(X, "3"), {button}}};
-        VN_glbManip.inputKind = VN_INPUT_TYPED;
-        VN_doTrans(&pointer->view, VN_ALL_AXES, /*centre=*/0, /*typed=*/nullptr, /*op=*/'\0');
-        return body->trans;
+    const float half = 1.57079633f;
+    const struct {
+        const char *what;
+        decltype(&VN_doTrans) transform;
+        VN_Vector __VN_Model::*value, before;
+        const char *typed;
+        VN_Vector relative, absolute;
+    } cases[] = {
+        {"moved", VN_doTrans, &__VN_Model::trans, {1, 1, 1}, "3", {4, 1, 1}, {3, 0, 0}},
+        {"scaled", VN_doScal, &__VN_Model::scal, {2, 4, 5}, "3", {6, 4, 5}, {3, 1, 1}},
+        {"turned", VN_doRot, &__VN_Model::vrot, {0.5f, 0, 0}, "90", {0.5f + half, 0, 0}, {half, 0, 0}},
     };
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
