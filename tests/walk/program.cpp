@@ -8,7 +8,6 @@
 
 #include <chrono>
 #include <fstream>
-#include <set>
 #include <sstream>
 
 #include "core/anim/updlist.h"
@@ -39,6 +38,10 @@ static bool keepScene(const fs::path &home)
     VN_standaloneRenderer = 0;
     fs::remove_all(home / "saved");
     fs::copy(home / "walk", home / "saved", fs::copy_options::recursive);
+    // Dialogs list the newest folder first. Their order must not depend on how long this has taken.
+    const auto before = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (const char *folder : {"db", "saved", "walk"})
+        fs::last_write_time(home / folder, before);
     return isSaved;
 }
 
@@ -103,11 +106,6 @@ fs::path useOwnFolder(const std::string &name)
     fs::remove_all(own); // left by another test
     fs::create_directories(own);
     fs::copy(home / "saved", own / "walk", fs::copy_options::recursive);
-    // Some lists are sorted by age
-    const std::set<fs::path> folders(fs::directory_iterator(home), {});
-    fs::file_time_type time = fs::file_time_type::clock::now() - std::chrono::hours(1);
-    for (const fs::path &each : folders)
-        fs::last_write_time(each, time += std::chrono::seconds(1));
     setenv("HOME", own.c_str(), 1);
     free(std::exchange(VN_pDbiin->path, strdup((own / "walk").c_str())));
     vn_elemdictSetOriginDB(vn_currentDict(), VN_pDbiin->path);

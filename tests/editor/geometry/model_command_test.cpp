@@ -885,6 +885,8 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
     for (const int unites : {0, 1}) {
         __VN_Model *first = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_mdlAddDefaultMaterial(first);
+        VN_mdlAddDefaultMaterial(first);
+        meshOf(first)->polygons[0].material = 1;
         __VN_Model *second = modelMadeBy(VN_dialogGetCube, {User::typedThen(SIZE, "2", OK)});
         VN_modelSetState(second, &mirrored, &none, &position);
         VN_graflistSetMultiSelection(list, /*on=*/1);
