@@ -28,8 +28,8 @@ int qln_weightFcurves(const char *function, const QLN_Scene *scene, const vn_Key
     count = std::min(count, nbKeys);
 
     int nbFilled = 0;
-    for (fcurve *curve = series ? vn_seriesFirstWeight(series) : nullptr; curve && nbFilled < count;
-         curve = vn_seriesNextWeight(series))
+    for (fcurve *curve = series ? vn_seriesFirstWeightCurve(series) : nullptr; curve && nbFilled < count;
+         curve = vn_seriesNextWeightCurve(series))
         qln_fcurveHandle(scene, curve, &handles[nbFilled++]);
     if (nbFilled >= count)
         return mismatch;

@@ -89,7 +89,7 @@ class ShownGeometry
     void keepPictures()
     {
         if (kind && model->definition && vn_restGeometry(model) != model->definition)
-            vn_carryLooks(model, nullptr);
+            vn_carryLooks(model, /*change=*/nullptr);
     }
 
     void freeze()

@@ -19,5 +19,6 @@ enum VN_PlotMode : int32_t {
     VN_PLOT_VELOCITY // velocity and acceleration, linear and angular
 };
 
-// Adds a point to the model's explicit path, which is made if it is missing. index: that of the model's element
+// Adds a point to the model's explicit path, which has one for each frame and is made if it is missing. index: that of
+// the model's element
 void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int index, float time);

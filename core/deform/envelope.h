@@ -130,7 +130,9 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
 // Assigns the points again, with the skeleton in its rest pose. selected true: for all selected skins of the skeleton
 void vn_envelopReassign(__VN_Model *envelope, bool selected, VN_AssMthd method);
 
-void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // for a skeleton; asks the user
+// After `child` was put below `father`: if the father belongs to a skeleton, asks the user whether the child becomes a
+// part of it, too
+void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child);
 
 // Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on; siblings:
 // a VN_Siblings
@@ -150,9 +152,9 @@ enum VN_WeightEdit : int32_t {
     VN_WEIGHT_SCALE // changes the weight by a percentage
 };
 
-// Makes weights fall with the distance from the bone
+// Makes weights fall with a point's distance from the bone: they are multiplied by factor * (distance - that distance)
 struct vn_WeightReach {
-    float distance, factor; // the weight is multiplied by the rest of the distance, and by the factor
+    float distance, factor;
 };
 
 // Changes the weight of a joint for a point, in percent, clamped to 0 to 100; the weights of other joints are reduced
@@ -201,11 +203,15 @@ void VN_envelopCut(__VN_Model *model); // call it before a model leaves its pare
 // father: the parent of the copy, or null
 void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy);
 void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat); // after a copy or a load
-void VN_envelopRelationSet(VN_ElemDict *dict); // for the elements of the current load
+// Gives VN_REL_MODEL_ENVELOPE to each skin of the current load, and takes it from models that are none
+void VN_envelopRelationSet(VN_ElemDict *dict);
 
 // After points got new numbers. siblings: a VN_Siblings; global envelopes have roots beside `skeleton`
 void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings);
 
 // The same for a skin of any kind. New points get weights from their neighbours
 void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers);
-void VN_envelopCompensate(__VN_Model *model, VN_Vector offset); // offset: the model's translation, negated
+
+// After the model's centre has moved: moves the rest pose of skeletons below it back. offset: the centre's translation,
+// negated
+void VN_envelopCompensate(__VN_Model *model, VN_Vector offset);

@@ -64,8 +64,8 @@ vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time
 {
     vn_KeyBlend blend;
     double sum = 0;
-    fcurve *fcv = vn_seriesFirstWeight(series);
-    for (int key = 0; fcv && key < nbKeys; ++key, fcv = vn_seriesNextWeight(series)) {
+    fcurve *fcv = vn_seriesFirstWeightCurve(series);
+    for (int key = 0; fcv && key < nbKeys; ++key, fcv = vn_seriesNextWeightCurve(series)) {
         const double weight = vn_drivenValue(fcv, time);
         if (weight > SMALLEST || (relative && weight < -SMALLEST)) {
             blend.push_back({key, weight});

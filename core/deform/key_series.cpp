@@ -86,12 +86,12 @@ fcurve *vn_seriesMakeCurve(const vn_KeySeries &series)
     return fcv || !series ? fcv : newCurve(series, series.kind->positionType, /*index=*/0);
 }
 
-fcurve *vn_seriesFirstWeight(const vn_KeySeries &series)
+fcurve *vn_seriesFirstWeightCurve(const vn_KeySeries &series)
 {
     return VN_edFindFcv(series.elem, series.kind->group, series.kind->weights);
 }
 
-fcurve *vn_seriesNextWeight(const vn_KeySeries &series)
+fcurve *vn_seriesNextWeightCurve(const vn_KeySeries &series)
 {
     return VN_edFindNextFcv(series.elem, series.kind->group, series.kind->weights);
 }
@@ -111,7 +111,7 @@ void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number)
 
 void vn_seriesMakeWeights(const vn_KeySeries &series, int count)
 {
-    if (vn_seriesFirstWeight(series))
+    if (vn_seriesFirstWeightCurve(series))
         return;
     for (int index = 1; index <= count; ++index)
         if (fcurve *fcv = newCurve(series, series.kind->weightType, index))
@@ -121,9 +121,9 @@ void vn_seriesMakeWeights(const vn_KeySeries &series, int count)
 
 void vn_seriesRemoveWeight(const vn_KeySeries &series, int key)
 {
-    fcurve *fcv = vn_seriesFirstWeight(series);
+    fcurve *fcv = vn_seriesFirstWeightCurve(series);
     for (int i = 0; fcv && i < key; ++i)
-        fcv = vn_seriesNextWeight(series);
+        fcv = vn_seriesNextWeightCurve(series);
     if (!fcv)
         return;
 
@@ -188,7 +188,8 @@ vn_NewKey vn_newKeyNow(const vn_KeySeries &series, int nbKeys, bool ask)
 {
     if (fcurve *positions = vn_seriesCurve(series))
         vn_fcurveSnapKey(positions, VN_frameCurrent);
-    for (fcurve *weight = vn_seriesFirstWeight(series); weight; weight = vn_seriesNextWeight(series))
+    for (fcurve *weight = vn_seriesFirstWeightCurve(series); weight;
+         weight = vn_seriesNextWeightCurve(series))
         vn_fcurveSnapKey(weight, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
     vn_NewKey newKey = vn_newKeyAt(series, nbKeys, now);
@@ -214,7 +215,7 @@ static void insertWeight(const vn_KeySeries &series, int key, float now)
     const float tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
     float before = -INFINITY, after = INFINITY;
     int nbOthers = 0;
-    for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
+    for (fcurve *fcv = vn_seriesFirstWeightCurve(series); fcv; fcv = vn_seriesNextWeightCurve(series)) {
         ++nbOthers;
         if (!isZeroAt(fcv, now, tolerance))
             addKey(fcv, now, 0, VN_SLOPE_SET_BY_USER);

@@ -21,8 +21,8 @@ vn_KeySeries vn_clusterSeries(struct kluster *cluster);
 
 fcurve *vn_seriesCurve(const vn_KeySeries &series);     // null: there is none
 fcurve *vn_seriesMakeCurve(const vn_KeySeries &series); // the same, but creates a missing one
-fcurve *vn_seriesFirstWeight(const vn_KeySeries &series);
-fcurve *vn_seriesNextWeight(const vn_KeySeries &series);
+fcurve *vn_seriesFirstWeightCurve(const vn_KeySeries &series);
+fcurve *vn_seriesNextWeightCurve(const vn_KeySeries &series);
 void vn_seriesMakeWeights(const vn_KeySeries &series, int count);      // with value 1; only if there are none
 void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number); // elem: the element of the series
 void vn_seriesRemoveWeight(const vn_KeySeries &series, int key);

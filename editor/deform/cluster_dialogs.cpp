@@ -130,7 +130,7 @@ void VN_dialogModelSetCluster()
             continue;
 
         if (nodes.size() > 1)
-            VN_foolDisplay(list, /*bothBuffers=*/1, /*planes=*/2,
+            VN_foolDisplay(list, /*bothBuffers=*/1, /*highlight=*/2,
                            node); // shows which model the dialog is for
         kluster *active = VN_klusterGetActive(model);
         const SetChoice choice = askForCluster(model, active, &withCentre);

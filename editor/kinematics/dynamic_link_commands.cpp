@@ -40,13 +40,13 @@ void vn_doGetDynamicConstraint(int control)
 }
 
 // Colours that highlight the two ends of a link, for VN_foolDisplay()
-enum : int { BODY_PLANES = 1, PICKED_PLANES = 2 };
+enum : int { BODY_HIGHLIGHT = 1, PICKED_HIGHLIGHT = 2 };
 
-static void showNode(__VN_Model *model, int planes)
+static void showNode(__VN_Model *model, int highlight)
 {
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
     if (node && !VN_standaloneRenderer)
-        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, planes, node);
+        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, highlight, node);
 }
 
 // Keeps what showNode() has drawn on the screen for a moment.
@@ -151,7 +151,7 @@ static bool applyLink(const Link &link, __VN_Model *picked, int obstacleKind)
     else
         isLinked = linkBody(link.target, link, picked, obstacleKind);
     if (isLinked)
-        showNode(picked, PICKED_PLANES);
+        showNode(picked, PICKED_HIGHLIGHT);
     return isLinked;
 }
 
@@ -179,7 +179,7 @@ static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind,
              below = VN_modelNextSon(picked, below))
             if (vn_modelIsSolid(below))
                 isLinked |= applyLink(link, below, obstacleKind);
-    showNode(item.chain, BODY_PLANES);
+    showNode(item.chain, BODY_HIGHLIGHT);
     return isLinked;
 }
 
@@ -189,7 +189,7 @@ static bool linkControl(const Item &item, __VN_Model *picked)
     if (!linkOfIcon(item, picked, link))
         return false;
     const bool isLinked = applyLink(link, picked, /*obstacleKind=*/0);
-    showNode(link.target, BODY_PLANES);
+    showNode(link.target, BODY_HIGHLIGHT);
     return isLinked;
 }
 
@@ -241,7 +241,7 @@ static int showLinksOf(const __VN_Model *owner, bool obstacles)
     for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
         if (entry->model && (entry->type == VN_DYNCONS_OBSTACLE) == obstacles &&
             VN_findGlData(vn_currentGrafList(), entry->model, VN_GRAF_ANY)) {
-            showNode(entry->model, PICKED_PLANES);
+            showNode(entry->model, PICKED_HIGHLIGHT);
             ++count;
         }
     return count;

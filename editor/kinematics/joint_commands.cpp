@@ -72,7 +72,7 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
             continue;
         }
         move(last = position);
-        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_GHOSTED);
         VN_refreshCounter();
     }
 }
@@ -100,7 +100,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
         position, {kind == VN_VIEW_TOP ? -quarter : 0, kind == VN_VIEW_RIGHT ? quarter : 0, 0});
     if (!root)
         return 0;
-    vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
+    vn_refreshForStep(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
     followPointer(view, position, [root](const VN_Vector &to) {
         root->trans = to;
@@ -155,7 +155,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
                         VN_IKCnsType(VN_glbAnim.ikCnsType), shortestBone(view, event, position));
     if (!effector)
         return;
-    vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
+    vn_refreshForStep(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
     followPointer(view, position, [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to); });
 
@@ -218,7 +218,7 @@ static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
         else
             vn_skeJointBranchTranslate(model, &offset, aims, branch);
         VN_envelopHierUpdate(root);
-        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_GHOSTED);
         VN_displayModelTrans(model, /*show=*/1);
     }
     vn_checkScene();

@@ -30,7 +30,7 @@ void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes)
         return;
 
     // Use the second selection colour, as the first one looks almost like unselected lines.
-    vn_showNodes(2, nodes);
+    vn_showNodes(/*highlight=*/2, nodes);
     gl::swapbuffers();
     vn_letUserLook(0.5f);
     VN_refreshSystem(/*view=*/nullptr, /*list=*/nullptr,

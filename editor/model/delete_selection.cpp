@@ -105,7 +105,6 @@ static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *
 // Highlights the nodes that will be deleted.
 static void highlight(std::span<const SelectedNode> selected)
 {
-    constexpr int planes = 3;
     std::vector<__VN_GrafNode *> nodes;
     for (const SelectedNode &each : selected) {
         __VN_GrafNode *node = each.node();
@@ -114,7 +113,7 @@ static void highlight(std::span<const SelectedNode> selected)
             nodes.push_back(node);
     }
     VN_myclearSelect();
-    vn_showNodes(planes, nodes);
+    vn_showNodes(/*highlight=*/3, nodes);
     gl::swapbuffers();
 }
 

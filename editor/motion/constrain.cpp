@@ -45,7 +45,7 @@
 void VN_flashObject(__VN_GrafNode *node, int)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2, /*node=*/nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*highlight=*/2, /*node=*/nullptr);
     vn_flashNodes({node});
 }
 

@@ -51,7 +51,7 @@ static float valueNow(const __VN_GrafNode &node, int fcvType)
     if (__VN_Model *model = vn_modelOf(&node)) {
         if (relation == VN_ATTR_MODEL_SCALING || relation == VN_ATTR_MODEL_ROTATION ||
             relation == VN_ATTR_MODEL_TRANSLATION) {
-            const VN_Vector position = vn_placementInKeys(model, relation);
+            const VN_Vector position = vn_placementForKeys(model, relation);
             const int axis = fcvType - VN_relGetFcvType(relation);
             return axis == 0 ? position.x : axis == 1 ? position.y : position.z;
         }

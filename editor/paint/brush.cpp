@@ -225,7 +225,7 @@ void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int
 void vn_paintPenStroke()
 {
     if (vn_paintSession->tool == VN_PAINT_LUMINANCE) {
-        vn_paintLuminanceWeights(!vn_buttonHeld(VN_buttonLeft));
+        vn_paintLuminanceWeights(/*darkens=*/!vn_buttonHeld(VN_buttonLeft));
         return vn_paintStroke({}, vn_paintLuminanceDab);
     }
     vn_paintStroke({}, [isFirst = true](int x, int y) mutable {

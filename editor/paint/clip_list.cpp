@@ -1,5 +1,5 @@
-// The list of a session's clips with small pictures, which takes the place of the picture view. Also loads and saves
-// pictures.
+// The list of a session's clips, which are the pictures that can be painted. It shows small copies of them in place of
+// the picture view. Also loads and saves pictures.
 
 #include <stdlib.h>
 #include <unistd.h>

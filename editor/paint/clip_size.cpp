@@ -1,4 +1,4 @@
-// Resizing clips, and the size of new ones
+// Resizing clips, which are the pictures that can be painted, and the size of new ones
 
 #include <math.h>
 #include <stdio.h>

@@ -1,4 +1,4 @@
-// Switches clips between all colours, alpha alone, and the colours of a palette
+// Switches clips, which are the pictures that can be painted, between all colours, alpha alone, and a palette
 
 #include <utility>
 

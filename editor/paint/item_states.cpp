@@ -1,4 +1,4 @@
-// Updates which items of the paint dialog are available, and their check marks
+// Updates which items of the paint dialog are available, and their check marks. A clip is a picture that can be painted
 
 #include <stdio.h>
 
@@ -71,7 +71,7 @@ static void greyItems(const vn_PaintSession &session)
     const bool isMesh = model && model->type == VN_MODELTYPE_MESH, hasMaterial = model && model->nbMtrl > 0,
                editsMesh = session.showsModel && isMesh && hasMaterial, hasTexture = clip.texture,
                hasIndexes = clip.mode == VN_PAINT_INDEXES,
-               showsPicture = !clip.isDummy && session.showsPicture,
+               showsRealPicture = !clip.isDummy && session.showsPicture,
                pastes = session.pastesCoordinates || (session.pastesColours && !session.previewsVertices),
                hasSelected = std::ranges::any_of(vn_listTagged.polygons, &vn_ViewPoly::isSelected);
 
@@ -93,7 +93,7 @@ static void greyItems(const vn_PaintSession &session)
 
     allow({FEATHERED}, !clip.isDummy && !hasIndexes);
     allow({CROP}, hasTexture && session.showsPicture);
-    allow({SHOW_GRID, EFFECTS, MODE}, showsPicture);
+    allow({SHOW_GRID, EFFECTS, MODE}, showsRealPicture);
     allow({SNAP, SAVE_PICTURE, CLIPBOARD_MENU, GRID}, !clip.isDummy);
     allow({BRUSH, BRUSH_ARROWS, BRUSH_SLIDER}, !clip.isDummy || isMesh);
 
@@ -101,14 +101,14 @@ static void greyItems(const vn_PaintSession &session)
         allow({TOOLS + tool, TOOL_KEYS + tool}, isAllowed);
     };
     const bool worksOnColours = !hasIndexes || session.paintsVertices;
-    allowTool(VN_PAINT_PEN, isMesh || showsPicture);
+    allowTool(VN_PAINT_PEN, isMesh || showsRealPicture);
     for (const vn_PaintTool tool : {VN_PAINT_SPRAY, VN_PAINT_LUMINANCE})
-        allowTool(tool, (isMesh || showsPicture) && (session.showsPicture || worksOnColours));
+        allowTool(tool, (isMesh || showsRealPicture) && (session.showsPicture || worksOnColours));
     for (const vn_PaintTool tool : {VN_PAINT_SMEAR, VN_PAINT_BLUR})
         allowTool(tool, !clip.isDummy && !hasIndexes &&
                             (session.showsPicture || (isMesh && !session.paintsVertices)));
     for (int tool = VN_PAINT_LINE; tool <= VN_PAINT_COLUMN_FILL; ++tool)
-        allowTool(tool, showsPicture);
+        allowTool(tool, showsRealPicture);
 }
 
 static void greySteps(vn_PaintSession &session)

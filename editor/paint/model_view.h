@@ -47,7 +47,7 @@ void vn_paintTaggedBuild();
 // ---- Opening and closing
 bool vn_3Dopen(const VN_Irect &area); // area: relative to the current window
 void vn_3Dmodel();                    // reads the model's polygons into vn_viewpolys
-void vn_3Drelease();
+void vn_3Drelease();                  // closes the view and frees its polygons
 
 void vn_paintElemDraw();                              // draws the 3D view
 void vn_paintClipTexture3D(const vn_PaintClip &clip); // gives the view the clip's changed picture

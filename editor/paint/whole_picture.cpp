@@ -1,4 +1,4 @@
-// Rotates, mirrors or offsets the whole picture or the selection
+// Rotates, mirrors or offsets a clip's whole picture or the selection
 
 #include <algorithm>
 #include <array>

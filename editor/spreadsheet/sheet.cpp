@@ -470,5 +470,5 @@ void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPosition position, int 
     for (__VN_GrafNode *node : nodes)
         VN_toggleGrafnode(list, node, mode);
     if (!nodes.empty())
-        vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
 }

@@ -54,7 +54,7 @@ static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineS
     const bool hasPlanes = view->displayType != VN_DISPLAY_DEPTH && view->displayType != VN_DISPLAY_GHOST;
     if (!hasPlanes && !node->selected)
         node->colour &= VN_unselectWM;
-    vn_drawGrafnode(view, node, node, /*withOverlay=*/1);
+    vn_drawGrafnode(view, node, /*stateNode=*/node, /*withOverlay=*/1);
 }
 
 static void drawSelectedNode(__VN_Grafport *view, __VN_GrafNode *node, bool asGhost)

@@ -22,7 +22,7 @@ void VN_clearSelect();
 void VN_myclearSelect();
 
 // Draws several nodes the way VN_foolDisplay (refresh.h) draws one.
-void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes);
+void vn_showNodes(int highlight, const std::vector<__VN_GrafNode *> &nodes);
 
 // Draws some nodes of a scene, in the order of its list, with the same result as a drawing of the whole list.
 void vn_drawNodes(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes);

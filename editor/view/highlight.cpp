@@ -82,7 +82,7 @@ void VN_graflistHiliteData(VN_GrafList *list, void *data)
             gl::frontbuffer(1);
             gl::setlinestyle(VN_STYLE_SOLID);
             vn_drawIntoPlanes(VN_select7WM);
-            vn_drawGrafnode(view, node, node, /*withOverlay=*/0);
+            vn_drawGrafnode(view, node, /*stateNode=*/node, /*withOverlay=*/0);
             gl::frontbuffer(buffers & gl::FRNTBUFFER);
         }
         VN_unsetGrafport();

@@ -178,7 +178,7 @@ static std::vector<int> indexesHit(__VN_Grafport *view, const std::vector<__VN_G
             continue;
         gl::loadname(short(i >> 16));
         gl::pushname(short(i & 0xffff));
-        vn_drawGrafnode(view, nodes[i], nodes[i], /*withOverlay=*/0);
+        vn_drawGrafnode(view, nodes[i], /*stateNode=*/nodes[i], /*withOverlay=*/0);
         gl::popname();
     }
 
@@ -260,7 +260,7 @@ static std::optional<gl::Box> boxInView(__VN_Grafport *view, __VN_GrafNode *node
     const gl::MeasuredDrawing extent;
     const TemporaryValue unselected(node->selected, VN_SELECTED_NOT); // marks of points would count
     const TemporaryValue picking(VN_pickingMode, 1);
-    vn_drawGrafnode(view, node, node, /*withOverlay=*/0);
+    vn_drawGrafnode(view, node, /*stateNode=*/node, /*withOverlay=*/0);
     return extent.isKnown ? std::optional(extent.box) : std::nullopt;
 }
 

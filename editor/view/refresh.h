@@ -28,7 +28,7 @@ struct VN_GrafList;
 // the Show menu chooses. Also what the panel shows. The program calls this whenever it waits for the user, also in
 // dialogs, so commands report no such change. They mark views only
 // - after drawing over them: vn_refreshSelected, vn_refreshContents;
-// - while the user holds a button: vn_refreshDragged, or VN_refreshSystem for a single view;
+// - while the user holds a button, or frames play: vn_refreshForStep, or VN_refreshSystem for a single view;
 // - after changes that aren't compared: of tagged keys in dope sheets, of files of pictures, and of how a single view
 //   displays the scene.
 // To show a change before the command goes on, call this function and vn_refreshNow.
@@ -39,8 +39,8 @@ void vn_refreshViews();    // everything, also grid and axes
 
 void vn_refreshContents(); // what the views show, without grid and axes: after drawing over it
 
-// For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
-void vn_refreshDragged(int flags);
+// For each step of a drag or a playback, since the program doesn't wait for the user then. flags: VN_REFRESH_ bits
+void vn_refreshForStep(int flags);
 
 // The views of one kind
 void vn_refreshFcurves();
@@ -66,7 +66,7 @@ void VN_initShadeViewLowLevel(__VN_Grafport *view);
 
 void VN_sceneRefreshSelection(); // evaluates the scene and draws the selection
 
-// Next frame of a playback: sets VN_frameCurrent, evaluates the scene
+// One step of a playback: makes this the current frame, evaluates the scene, and draws the views
 void VN_sceneFrameRefreshLoop(int frame);
 
 // Moves the current frame by the first argument that is 1, and evaluates the scene. If all are 0, the frame stays, and
@@ -79,9 +79,10 @@ void vn_refreshDepth(__VN_Grafport *view, int flags); // lines that fade with th
 void vn_refreshGhost(__VN_Grafport *view, int flags); // with the frames around the current one
 void VN_drawDopeSheet(__VN_Grafport *view, int flags);
 
-// Draws nodes without the rest of the view. planes: 0 unselected, 1 to 3 highlights. node null: all selected nodes
-void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
-void VN_flashSelected(int planes); // highlights the selected nodes for half a second
+// Draws nodes without the rest of the view. highlight: 0 for the look of unselected nodes, or 1 to 3. node null: all
+// selected nodes
+void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int highlight, __VN_GrafNode *node);
+void VN_flashSelected(int highlight); // highlights the selected nodes for half a second
 
 void vn_clearAll(); // clears the object planes of the current GL window
 

@@ -261,7 +261,7 @@ void acbuf(int operation, float value)
     if (sums.empty())
         sums.assign(window->pixelCount() * 4, 0);
 
-    const Target to = fine(target(*window, CLEARS));
+    const Target to = inStoredPixels(target(*window, CLEARS));
     std::vector<uint32_t> row(static_cast<size_t>(to.stride));
     for (int y = to.box.bottom; y <= to.box.top && to.buffers; y++) {
         const size_t at = static_cast<size_t>(y) * to.stride + to.box.left;

@@ -223,7 +223,7 @@ class Stroke
         smooth = w.smoothLines && to.rgb;
         if (to.grain > 1 && (to.depth || smooth || w.fineLines)) { // lines of a scene use every stored pixel
             grain = to.grain;
-            to = fine(to);
+            to = inStoredPixels(to);
             frame = fineFrame(w);
         }
         const auto style = screen().lineStyles.find(w.lineStyle);

@@ -220,6 +220,7 @@ void viewport(int left, int right, int bottom, int top)
 {
     if (recorded<viewport>(__func__, left, right, bottom, top))
         return;
+    // RestyledWindow also marks what was prepared for drawing as stale.
     if (const RestyledWindow window; window)
         window->viewport = window->clip = boxOf(left, right, bottom, top);
 }

@@ -68,7 +68,7 @@ void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
     if (!window || !pixels)
         return;
     const Box written =
-        write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, /*zoomX=*/1, /*zoomY=*/1);
+        write(inStoredPixels(target(*window, CLEARS)), x1, y1, x2, y2, pixels, /*zoomX=*/1, /*zoomY=*/1);
     if (!written.empty())
         noteChangedRows(*window, written.bottom / window->grain(), written.top / window->grain());
 }

@@ -21,7 +21,7 @@ static Box grained(const Box &box, int grain)
     return {box.left * grain, (box.right + 1) * grain - 1, box.bottom * grain, (box.top + 1) * grain - 1};
 }
 
-Target fine(Target target)
+Target inStoredPixels(Target target)
 {
     target.box = grained(target.box, target.grain);
     target.rowStart *= target.grain;

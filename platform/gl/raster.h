@@ -67,7 +67,7 @@ struct Target {
     }
 };
 Target target(Window &window, Use use);
-Target fine(Target target); // the same target, with positions in stored pixels
+Target inStoredPixels(Target target); // the same target, but its positions count stored pixels
 
 // Writes pixels from x to the right, all inside the target's box. `step` and `zStep` 0: all pixels have the first
 // colour or depth.

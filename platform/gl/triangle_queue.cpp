@@ -14,7 +14,7 @@ int presentTarget(Window &window)
 {
     std::vector<Target> &targets = window.waiting->targets;
     if (window.stale || targets.empty()) {
-        Target to = fine(target(window, FILLS));
+        Target to = inStoredPixels(target(window, FILLS));
         if (to.rgb) {
             const auto texture = window.textures.find(window.texture);
             if (window.texture && texture != window.textures.end() && !texture->second->pixels.empty())

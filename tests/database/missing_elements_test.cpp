@@ -5,6 +5,7 @@
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/model/model.h"
+#include "saved_scene.h"
 #include "scene_fixture.h"
 
 namespace
@@ -88,6 +89,37 @@ TEST_F(MissingElements, WithoutADefaultLeaveTheScene)
     EXPECT_EQ(VN_ELEM_FREE, elem(VN_CHAP_SPREADSHEET_SETUP, table)->deleteState);
     replace(VN_CHAP_SETUP_FLOCK, setup);
     EXPECT_EQ(VN_ELEM_LIVE, elem(VN_CHAP_SETUP_FLOCK, setup)->deleteState);
+}
+
+struct MissingLights : SavedScene {
+};
+
+// A spot light has two elements, its own and that of its interest. It has the name of its own.
+TEST_F(MissingLights, GetDefaultsWithTheirNames)
+{
+    for (const int kind : {VN_LIGHT_POINT, VN_LIGHT_SPOT}) {
+        light *made = VN_lightAllocate(kind);
+        strcpy(made->name, kind == VN_LIGHT_SPOT ? "spot" : "bulb");
+        VN_graflistAddData(list, made, VN_lightGetGrafType(made), VN_ADD_UNSELECTED);
+    }
+    const auto names = [this] {
+        std::set<std::string> found;
+        for (void *each : objectsOf(VN_CHAP_LIGHTS))
+            found.insert(static_cast<light *>(each)->name);
+        return found;
+    };
+    const std::set<std::string> before = names();
+    nameScene("town");
+    ASSERT_TRUE(save(db));
+    clearScene();
+    std::filesystem::remove_all(folder / "db/LIGHTS");
+    std::filesystem::create_directory(folder / "db/LIGHTS");
+
+    testing::internal::CaptureStderr();
+    ASSERT_TRUE(load(db, "town.1-0"));
+    testing::internal::GetCapturedStderr();
+    EXPECT_EQ(2u, before.size());
+    EXPECT_EQ(before, names());
 }
 
 } // namespace

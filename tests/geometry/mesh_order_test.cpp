@@ -6,7 +6,7 @@
 #include "core/geometry/mesh.h"
 #include "tests/geometry/sample_mesh.h"
 
-static MeshPtr order(const MeshPtr &mesh)
+static MeshPtr orderAndLink(const MeshPtr &mesh)
 {
     MeshPtr ordered(VN_orderMesh(mesh.get()));
     EXPECT_EQ(VN_meshUpdateNodes(ordered.get(), VN_COMPUTE_CORNER_NORMALS), 1);
@@ -19,7 +19,7 @@ static const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {
 
 TEST(MeshOrder, ASoundMeshStaysAsItIs)
 {
-    MeshPtr cube = makeBox(), ordered = order(cube);
+    MeshPtr cube = makeBox(), ordered = orderAndLink(cube);
     EXPECT_EQ(ordered->nbVertices, 8);
     for (int i = 0; i < 6; ++i)
         for (int k = 0; k < 4; ++k)
@@ -32,7 +32,7 @@ TEST(MeshOrder, APolygonTurnsAsItsNeighbour)
     mesh->polygons[1].material = 4;
     for (int k = 0; k < 3; ++k)
         mesh->polygons[1].nodes[k].u = float(mesh->polygons[1].nodes[k].vertex);
-    MeshPtr ordered = order(mesh);
+    MeshPtr ordered = orderAndLink(mesh);
     EXPECT_EQ(ordered->nbVertices, 7);
     const int turned[] = {3, 1, 0};
     for (int k = 0; k < 3; ++k) {
@@ -54,7 +54,7 @@ TEST(MeshOrder, HolesTurnWithTheirPolygonAndJoinNothing)
     const std::vector<std::vector<int>> windows = {{0, 1, 2, 3, -1, 7, 6, 5, 4},
                                                    {2, 10, 9, 1, -1, 12, 13, 14, 15},
                                                    {16, 17, 18, 19, -1, 23, 22, 21, 20}};
-    const MeshPtr ordered = order(makeMesh(corners, windows));
+    const MeshPtr ordered = orderAndLink(makeMesh(corners, windows));
     for (int i = 0; i < 3; ++i) {
         std::vector<int> vertices;
         for (int k = 0; k < ordered->polygons[i].nbNodes; ++k)
@@ -66,13 +66,13 @@ TEST(MeshOrder, HolesTurnWithTheirPolygonAndJoinNothing)
 TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)
 {
     // Three triangles share an edge: the third one gets vertices and an edge of its own.
-    MeshPtr three = order(makeMesh(points, {{0, 1, 2}, {1, 0, 3}, {1, 0, 4}}));
+    MeshPtr three = orderAndLink(makeMesh(points, {{0, 1, 2}, {1, 0, 3}, {1, 0, 4}}));
     EXPECT_EQ(three->nbVertices, 9);
     EXPECT_GE(three->polygons[2].nodes[0].vertex, 7);
     EXPECT_EQ(three->polygons[1].nodes[0].vertex, 1);
 
     // Two tetrahedra that touch at vertex 0
-    MeshPtr two = order(makeMesh(
+    MeshPtr two = orderAndLink(makeMesh(
         points, {{0, 2, 1}, {0, 3, 2}, {0, 1, 3}, {1, 2, 3}, {0, 4, 5}, {0, 5, 6}, {0, 6, 4}, {4, 6, 5}}));
     EXPECT_EQ(two->nbVertices, 8);
     EXPECT_EQ(two->polygons[5].nodes[0].vertex, 7);
@@ -95,7 +95,7 @@ TEST(MeshOrder, AnythingCanBeLinkedAfterwards)
             polygons.emplace_back(corners.begin(), corners.end());
             std::shuffle(polygons.back().begin(), polygons.back().end(), random);
         }
-        MeshPtr mesh = makeMesh(positions, polygons), ordered = order(mesh);
+        MeshPtr mesh = makeMesh(positions, polygons), ordered = orderAndLink(mesh);
         ASSERT_EQ(ordered->nbPolygons, mesh->nbPolygons);
         for (int i = 0; i < mesh->nbPolygons; ++i)
             ASSERT_EQ(ordered->polygons[i].nbNodes, mesh->polygons[i].nbNodes);

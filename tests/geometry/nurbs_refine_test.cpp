@@ -107,7 +107,8 @@ TEST(NurbsRefine, KnotsThatAreNoRefinementAreRefused)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.why);
-        const CurvePtr curve = makeCurve({4, 6, 0, {0, 0, 0, 1, 2, 3, 3, 3}});
+        const CurvePtr curve =
+            makeCurve({.order = 4, .points = 6, .closed = 0, .knots = {0, 0, 0, 1, 2, 3, 3, 3}});
         EXPECT_EQ(vn_nurbsCrvChangeKnotsSeq(curve.get(), int(c.knots.size()), c.knots.data()), 0);
         EXPECT_EQ(knotsOf(curve->dir), (std::vector<double>{0, 0, 0, 1, 2, 3, 3, 3}));
     }

@@ -200,6 +200,7 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     const std::string project = content("shot");
     const size_t input = project.find("input tiles="), settings = project.find('\n', input) + 1;
     ASSERT_NE(input, std::string::npos);
+    // Older projects have their inputs at the end.
     std::ofstream("older") << project.substr(0, input) << project.substr(settings)
                            << project.substr(input, settings - input);
     EXPECT_EQ(lumahost("--project older --output older").status, 0);

@@ -43,6 +43,7 @@ TEST_F(MaterialMerge, ModelsWearTheFirstOfEachGroup)
     wear(other, {z});
 
     EXPECT_EQ(2, VN_materialOptimize(dict, /*selectedOnly=*/0));
+    // 300 is VN_REL_MODEL_MATERIAL.
     EXPECT_EQ("300 global, 300 y", relations(vn_elementOf(model)));
     EXPECT_EQ("300 y", relations(vn_elementOf(other)));
     ASSERT_EQ(2, model->nbMtrl);

@@ -163,7 +163,7 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
         return;
     }
 
-    // The curves of a spot light belong to the element of its interest.
+    // The curves of a spot light belong to the element of its interest, which vn_elementOf() returns for the light.
     if (__VN_Elem *interest = vn_elementOf(lamp)) {
         const std::string former = textOf(interest->listNode ? interest->listNode->name : nullptr);
         VN_edChapterAnimElemChangeName(interest, chapter, former.c_str(), prefix,

@@ -55,7 +55,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
         return false;
 
     const int attribute = attributes[transfo];
-    VN_Vector position = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementForKeys(model, attribute);
     bool changed = false;
     vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {

@@ -51,7 +51,7 @@ static bool isTurnedByUpVector(__VN_Model *model)
 }
 
 // Joints and effectors only go where their chain reaches, so the curves of their translation hold a goal in the world.
-VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
+VN_Vector vn_placementForKeys(__VN_Model *model, int attribute)
 {
     VN_CHECK(vn_hasUsersValues(vn_currentDict(), model));
     if (attribute == VN_ATTR_MODEL_SCALING)
@@ -193,7 +193,7 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
 
     const vn_WithUsersValues users(vn_currentDict(), model);
     vn_modelMarkChanged(model, changeOf(attribute));
-    VN_Vector position = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementForKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)
         keyChannel(model, VN_relGetFcvType(attribute) + axis, vn_axis(position, axis));
 }

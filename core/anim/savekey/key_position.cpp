@@ -106,7 +106,7 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type)
 static VN_Vector positionToKey(const VN_PathItem &item)
 {
     return item.model && vn_isChainJoint(item.model)
-               ? vn_placementInKeys(item.model, VN_ATTR_MODEL_TRANSLATION)
+               ? vn_placementForKeys(item.model, VN_ATTR_MODEL_TRANSLATION)
                : vn_placeOf(item);
 }
 
@@ -123,7 +123,7 @@ static VN_Vector positionOnPath(const VN_PathItem &item, __VN_Model *path, fcurv
             vn_modelComputePathTranslation(item.model, path, &position);
         else
             VN_vectorMultiplyMatrix(&position, path->gmat, &position, 1);
-        vn_pathPointAt(path, path, percent, &distance, &own);
+        vn_pathPointAt(path, /*follower=*/path, percent, &distance, &own);
         if (vn_isSamePosition(position, positionToKey(item)))
             return own;
         bend = point - own;

@@ -29,7 +29,7 @@ void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attri
 // attribute: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);
 void vn_keyPosition(__VN_Model *model); // by curves of its translation if they place it, else on its path
-VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
+VN_Vector vn_placementForKeys(__VN_Model *model, int attribute); // the present value for such keys
 
 // To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and
 // limits may have moved a model: without this call, these former values would seem to be a pose without a key

@@ -19,7 +19,7 @@ int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *ski
 int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
                                   int loadedOnly);
 
-// prefix null: the name has no prefix
+// Finds an element other than `skip` by its prefix and name. prefix null: the name has no prefix
 int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
                                  const char *name, const char *unused = nullptr, int root = -1,
                                  int loadedOnly = 0);

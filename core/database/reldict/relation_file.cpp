@@ -227,7 +227,7 @@ int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path)
         return 0;
 
     float version = -1.0f;
-    const bool isRelationFile = VN_dbfileReadAscHeader(file, &version) == 0x5352454C; // "SREL"
+    const bool hasTag = VN_dbfileReadAscHeader(file, &version) == 0x5352454C; // "SREL"
     if (version >= 3.49) {
         VN_enmdictDispose(&VN_EVD);
         VN_attdictDispose(&VN_ATD);
@@ -235,7 +235,7 @@ int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path)
         VN_attdictSortAttribFromFcurveIds(&VN_ATD);
         VN_attdictUpdateIndexes(&VN_ATD);
     } else {
-        readOldRules(dict, rd, file, isRelationFile);
+        readOldRules(dict, rd, file, /*hasUpdateColumns=*/hasTag); // files without the tag are older
     }
 
     fclose(file);

@@ -385,7 +385,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
         // Programs without an editor keep a damaged setup file; the editor writes its own settings.
         if (VN_standaloneRenderer &&
             isOneOf(load.kind, {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK}))
-            elem->standIn = vn_newStandIn;
+            elem->standIn = VN_NEW_STAND_IN;
     }
     if (vn_foundInfinite)
         tell("%s is damaged: it has infinite numbers, now 0");

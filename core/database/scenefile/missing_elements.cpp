@@ -124,7 +124,6 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
 // A spot light and its interest are two elements with the same light.
 static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index)
 {
-    nameObject(elem, chapter);
     const int lightIndex = VN_edGetLigFromLigInt(index);
     __VN_Elem *lightElem = lightIndex == index ? nullptr : VN_elemdictGetElem(dict, chapter, lightIndex);
     if (lightElem && lightElem->data) // its file was read, so it isn't the spot light of this interest
@@ -133,6 +132,7 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
     elem->data = made;
     if (lightElem)
         lightElem->data = made;
+    nameObject(lightElem ? lightElem : elem, chapter); // a spot light isn't named after its interest
 }
 
 // Uses the current camera for the missing one, since a scene has only one camera. False: the open scene keeps its own
@@ -194,12 +194,12 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
 
     if (isRemoved && db && VN_glbSchem.loading) {
         // A model's shapes are removed together with their curves, since it can't keep them without.
-        __VN_Elem *shaped =
+        __VN_Elem *shapes =
             VN_elemdictFindRelatedElem(dict, elem, VN_BACKWARD, VN_RELGR_PARAM, VN_REL_SHP_ANIMATION,
                                        chapters::shapes, nullptr, nullptr);
         vn_savedState(dict).unread.takeOut(dict, chapter, elem, db->path);
-        if (shaped)
-            vn_savedState(dict).unread.takeOut(dict, chapters::shapes, shaped, db->path);
+        if (shapes)
+            vn_savedState(dict).unread.takeOut(dict, chapters::shapes, shapes, db->path);
     } else if (isRemoved) {
         VN_elemdictSetDeleteElem(dict, chapter, elem, index);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
@@ -215,7 +215,7 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
     } else if (isOneOf(chapter, {VN_CHAP_LIGHTS})) {
         replaceLight(dict, chapter, elem, index);
     }
-    elem->standIn = elem->data || isFile ? vn_newStandIn : 0;
+    elem->standIn = elem->data || isFile ? VN_NEW_STAND_IN : 0;
     if (isFile && db)
         elem->listNode->origin = db->path;
 }

@@ -140,7 +140,7 @@ static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
 static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
 {
     const uint32_t changes = changesOf(dict, root);
-    return changes && !(changes & ~vn_onlyMoved);
+    return changes && !(changes & ~VN_ONLY_MOVED);
 }
 
 // Whether an element must be written. Changes are found by comparing digests. Elements that are marked as changed are

@@ -47,7 +47,7 @@ static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_Ele
 {
     std::vector<int32_t> states;
     for (const uint64_t digest : vn_elementDigests(dict, standIns))
-        states.push_back(int32_t(digest) | 2); // must differ from 0 and vn_newStandIn
+        states.push_back(int32_t(digest) | 2); // must differ from 0 and VN_NEW_STAND_IN
     return states;
 }
 
@@ -65,7 +65,7 @@ static std::vector<vn_ElemOfChapter> standInsOf(const VN_ElemDict *dict, Choice 
 void vn_noteStandIns(VN_ElemDict *dict)
 {
     const std::vector<vn_ElemOfChapter> made =
-        standInsOf(dict, [](int, const __VN_Elem *elem) { return elem->standIn == vn_newStandIn; });
+        standInsOf(dict, [](int, const __VN_Elem *elem) { return elem->standIn == VN_NEW_STAND_IN; });
     if (made.empty())
         return;
 
@@ -90,7 +90,7 @@ static std::unordered_set<const __VN_Elem *> untouchedOf(VN_ElemDict *dict,
         if (chapter != chapters::expressions && chapter != chapters::models)
             compared.emplace_back(chapter, elem);
         else if (chapter == chapters::expressions ||
-                 !(editsOf(dict, elem) & ~vn_onlyMoved)) // new expressions are saved in a file of their own
+                 !(editsOf(dict, elem) & ~VN_ONLY_MOVED)) // new expressions are saved in a file of their own
             untouched.insert(elem);
 
     const std::vector<int32_t> states = statesOf(dict, compared);

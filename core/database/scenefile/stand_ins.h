@@ -14,10 +14,10 @@ struct __VN_Model;
 // Elements whose files can't be read here get default objects, called stand-ins. Until the user edits a stand-in, saves
 // go on naming the element's file, so that users who can read the file find the element unchanged
 
-constexpr int32_t vn_newStandIn = 1; // __VN_Elem::standIn of elements that got one during the current load
+constexpr int32_t VN_NEW_STAND_IN = 1; // __VN_Elem::standIn of elements that got one during the current load
 
 // Changes that don't count as edits of a model: curves move models in each frame, and the description has the placement
-constexpr uint32_t vn_onlyMoved = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION;
+constexpr uint32_t VN_ONLY_MOVED = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION;
 
 // Call it at the end of a load, when the scene was evaluated. Later differences from this state count as edits
 void vn_noteStandIns(VN_ElemDict *dict);

@@ -105,7 +105,7 @@ int vn_modelDeleteAllClusterAnim(__VN_Model *model)
     int hadAnimation = 0;
     for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next) {
         const vn_KeySeries series = vn_clusterSeries(cluster);
-        hadAnimation |= series && (vn_seriesCurve(series) || vn_seriesFirstWeight(series));
+        hadAnimation |= series && (vn_seriesCurve(series) || vn_seriesFirstWeightCurve(series));
         vn_seriesRemoveCurves(series, VN_ALL_SERIES_CURVES);
         VN_clusterDataDispose(&cluster->anim);
     }

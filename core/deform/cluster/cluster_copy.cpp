@@ -205,9 +205,9 @@ __VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from)
         return refuse("Models do not have same number of cluster keys.");
 
     vn_seriesMakeWeights(targetKeys, target->anim->nbKeys);
-    fcurve *weight = vn_seriesFirstWeight(targetKeys);
-    for (const fcurve *fcv = vn_seriesFirstWeight(sourceKeys); fcv && weight;
-         fcv = vn_seriesNextWeight(sourceKeys), weight = vn_seriesNextWeight(targetKeys)) {
+    fcurve *weight = vn_seriesFirstWeightCurve(targetKeys);
+    for (const fcurve *fcv = vn_seriesFirstWeightCurve(sourceKeys); fcv && weight;
+         fcv = vn_seriesNextWeightCurve(sourceKeys), weight = vn_seriesNextWeightCurve(targetKeys)) {
         vn_fcurveSetKeys(weight, fcv->keys, fcv->nbKeys);
         vn_fcurveSetChanged(weight);
     }

@@ -45,7 +45,7 @@ void vn_resetShapeWeightFcurve(__VN_Model *model)
 
     vn_modelSaveHistoryShapes(model);
     vn_seriesMakeWeights(series, model->nbdef - 1);
-    for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
+    for (fcurve *fcv = vn_seriesFirstWeightCurve(series); fcv; fcv = vn_seriesNextWeightCurve(series)) {
         VN_fcurveRemoveAllKeys(fcv);
         VN_fcurveAddKeyAfter(
             fcv, VN_fkeyFrameCreate(/*frame=*/0, 0, /*slope=*/0, VN_SLOPE_SET_BY_USER, fcv->interp));
@@ -172,7 +172,7 @@ void vn_dropUnusedRestGeometry(__VN_Model *model)
         return;
     vn_modelSaveHistoryShapes(model);
     if (!haveSamePositions(model->type, model->orgdef, model->data[0]))
-        vn_carryLooks(model, nullptr);
+        vn_carryLooks(model, /*change=*/nullptr);
     vn_geometryKind(model->type)->dispose(std::exchange(model->orgdef, nullptr));
 }
 

@@ -174,7 +174,7 @@ void vn_waveFreezeWave(wave_list_struct *wave)
                                before.c_str());
 
     vn_modelSaveHistoryShapes(model);
-    vn_carryLooks(model, nullptr);
+    vn_carryLooks(model, /*change=*/nullptr); // textures will move along with the points
     const vn_Ripple ripple(wave, VN_frameToSec(VN_frameCurrent), model->type);
     if (ripple.runs())
         vn_waveMoveGeometry(ripple, model->type, model->data[0]);

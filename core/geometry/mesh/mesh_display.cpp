@@ -28,7 +28,7 @@ void vn_meshForgetDisplay(VN_Mesh *mesh)
     free(mesh->displayIndices);
     mesh->displayIndices = nullptr;
     mesh->nbDisplayIndices = 0;
-    vn_meshForgetLineReaches(mesh);
+    vn_meshForgetLineReaches(mesh); // the bounding boxes of parts of these lines
 }
 
 void VN_meshOptimizeDisplay(VN_Mesh *mesh)

@@ -14,4 +14,5 @@ bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // whether a polygon has VN
 bool vn_meshIsAsComputed(VN_Mesh *mesh); // whether computing all normals and hard edges would change none
 void vn_meshNoteUpToDate(VN_Mesh *mesh); // after everything was computed: vn_meshIsUpToDate holds now
 void vn_meshForgetChanges(const VN_Mesh *mesh);
-void vn_meshForgetLineReaches(const VN_Mesh *mesh); // call it when the display lines are dropped
+// Forgets the bounding boxes of the display lines (vn_meshLineReaches). Call it when the lines are dropped
+void vn_meshForgetLineReaches(const VN_Mesh *mesh);

@@ -48,7 +48,7 @@ struct ShownValue {
 static VN_Vector positionInCurves(__VN_Model *model)
 {
     if (vn_isChainJoint(model))
-        return vn_placementInKeys(model, VN_ATTR_MODEL_TRANSLATION);
+        return vn_placementForKeys(model, VN_ATTR_MODEL_TRANSLATION);
     return vn_movesByGoal(model) ? vn_goalOf(model) : vn_positionInCurves(model);
 }
 

@@ -121,7 +121,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
         const __VN_Model *model = vn_modelOf(picked);
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)
             return displayStatusWarning(noCurve);
-        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/1, /*planes=*/2, picked);
+        VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/1, /*highlight=*/2, picked);
         if (const char *why = setFromSpline(&curve, static_cast<VN_Spline *>(model->data[model->curdef]))) {
             vn_refreshContents();
             return displayStatusWarning(why);

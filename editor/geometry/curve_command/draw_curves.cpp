@@ -140,7 +140,7 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
     if (VN_screenToWorld(view, event->x, event->y, &position) != 0)
         return;
     add(last = position);
-    vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
+    vn_refreshForStep(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     const double tolerance = std::min(0.01, toleranceOf(view) / 8); // half a pixel, or less
     while (vn_heldButtons().any()) {
         int x, y;
@@ -150,7 +150,7 @@ static void followPointer(VN_Event *event, const std::function<void(const VN_Vec
             continue;
         }
         add(last = position);
-        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_GHOSTED);
     }
 }
 

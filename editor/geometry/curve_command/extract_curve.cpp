@@ -86,6 +86,6 @@ void vn_extractSpline(VN_Event *event)
         return;
 
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);
-    VN_flashSelected(2);
+    VN_flashSelected(/*highlight=*/2);
     VN_mdlStatusMessages();
 }

@@ -236,6 +236,6 @@ void vn_detachDeleteHole(VN_Event *event)
                          [=](void *geometry) { VN_faceDeleteHole(static_cast<VN_Face *>(geometry), hole); });
     if (curve) {
         vn_addNewModel(curve);
-        VN_flashSelected(2);
+        VN_flashSelected(/*highlight=*/2);
     }
 }

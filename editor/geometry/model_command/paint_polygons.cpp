@@ -153,6 +153,6 @@ void VN_polySelection()
             VN_meshUpdatePolygonLists(mesh);
         });
         vn_modelMarkChanged(model, VN_CHANGED_TAGS);
-        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_GHOSTED);
     }
 }

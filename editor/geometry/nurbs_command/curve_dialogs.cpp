@@ -46,7 +46,7 @@ void vn_refreshUnderDialog()
     const int window = gl::winget(), mode = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(gl::NORMALDRAW);
-    vn_refreshDragged(VN_REFRESH_GHOSTED);
+    vn_refreshForStep(VN_REFRESH_GHOSTED);
     gl::winset(window);
     gl::drawmode(mode);
 }

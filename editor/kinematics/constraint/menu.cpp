@@ -82,7 +82,7 @@ void vn_relaxConstraints()
 void VN_relaxConstraintByMouse(VN_Event *event)
 {
     if (event->code == gl::MIDDLEMOUSE) {
-        VN_flashSelected(/*planes=*/2);
+        VN_flashSelected(/*highlight=*/2);
         for (const __VN_GrafNode *node : vn_selectedNodes())
             VN_itemRelaxConstraint(node->data, node->type);
     } else {

@@ -120,7 +120,7 @@ static void flash(__VN_GrafNode *lightNode)
         return;
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/2,
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*highlight=*/2,
                    /*node=*/nullptr); // shows the models
     vn_flashNodes({lightNode});
 }

@@ -240,7 +240,7 @@ void Drag::run()
             step(x, y);
             VN_mdlPnt = point.number;
             follow();
-            vn_refreshDragged(VN_REFRESH_GHOSTED | all);
+            vn_refreshForStep(VN_REFRESH_GHOSTED | all);
         }
     }
     if (point.geometry)

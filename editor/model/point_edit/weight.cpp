@@ -122,7 +122,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
                                 isLeast ? "   WARNING: Minimum value reached" : "");
             vn_editedPointsMoved(picked.geometry, picked.type);
             VN_modelTouchGeometry(picked.model);
-            vn_refreshDragged(VN_REFRESH_GHOSTED | all);
+            vn_refreshForStep(VN_REFRESH_GHOSTED | all);
         }
     }
     vn_pointsSettled(picked.model);

@@ -334,7 +334,7 @@ class BallsWithoutSurface
             system->shown = 0;
         }
         if (!hidden.empty())
-            vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
+            vn_refreshForStep(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     }
     ~BallsWithoutSurface()
     {
@@ -557,7 +557,7 @@ static void transformObjects(ObjectTransform pass)
                 if (pass.constrains)
                     updateConstrained(pass);
                 const int all = pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0;
-                vn_refreshDragged(elsewhere | all);
+                vn_refreshForStep(elsewhere | all);
             });
     }
 

@@ -382,7 +382,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
                 VN_sceneConstrUpdate(VN_CNSMODE_TAG_SCALING + int(pass.kind),
                                      float(VN_frameCurrent) / VN_frameRate,
                                      pass.kind == TRANSLATION ? &pass.value : &VN_origin);
-            vn_refreshDragged(VN_REFRESH_GHOSTED | all);
+            vn_refreshForStep(VN_REFRESH_GHOSTED | all);
         });
     vn_propTagsFree(&around, nbAround);
     if (pass.first)

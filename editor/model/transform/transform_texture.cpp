@@ -100,7 +100,7 @@ static void transformTextures(ObjectTransform pass)
                 }
                 VN_texture2DSetDirty(texture);
             }
-            vn_refreshDragged(/*flags=*/0);
+            vn_refreshForStep(/*flags=*/0);
         });
     if (pass.first)
         return;

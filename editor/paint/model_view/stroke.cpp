@@ -1,4 +1,4 @@
-// Painting the current clip's picture through the model
+// Painting the current clip, which is the picture of a texture, through the model
 
 #include <algorithm>
 #include <cmath>
@@ -153,7 +153,7 @@ void vn_paint3DStroke()
         !vn_paintCurColSet(button))
         return;
 
-    vn_paintLuminanceWeights(button == VN_buttonMiddle);
+    vn_paintLuminanceWeights(/*darkens=*/button == VN_buttonMiddle);
     vn_paintStartSmear();
     vn_paintStartRemember(session.clip->history);
     Stroke stroke(*brush);

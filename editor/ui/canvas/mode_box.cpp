@@ -197,7 +197,7 @@ void VN_modeBoxRefresh()
 static void setReference(__VN_GrafNode *node)
 {
     VN_glbManip.refNode = node;
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*planes=*/1, node);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, /*highlight=*/1, node);
     swapbuffers();
     vn_letUserLook(0.4f);
     VN_refreshSystem(nullptr, nullptr,

@@ -25,7 +25,7 @@ void vn_showEvaluated(int nodes)
     const int window = gl::winget(), planes = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(gl::NORMALDRAW);
-    vn_refreshDragged(nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    vn_refreshForStep(nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     VN_refreshAllControls(); // the selected objects may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);
@@ -64,7 +64,7 @@ void VN_sceneFrameRefreshLoop(int frame)
     if (VN_fastPlayBackActive)
         VN_refreshSystem(nullptr, vn_currentGrafList(), VN_REFRESH_CLEAR | nodes);
     else
-        vn_refreshDragged(nodes);
+        vn_refreshForStep(nodes);
     vn_refreshNow();
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(frame);

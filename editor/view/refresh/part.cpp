@@ -291,7 +291,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
     const gl::MeasuredDrawing extent;
     const int before = node->selected;
     node->selected = VN_SelectState(selected);
-    vn_drawGrafnode(view, node, node, /*withOverlay=*/1);
+    vn_drawGrafnode(view, node, /*stateNode=*/node, /*withOverlay=*/1);
     if (__VN_Model *model = vn_modelOf(node); model && view->displayType != VN_DISPLAY_WIRE)
         drawBeyondLines(model, selected);
     node->selected = VN_SelectState(before);

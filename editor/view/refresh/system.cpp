@@ -409,7 +409,7 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
         markViews(only, list, flags, /*isAsked=*/true);
 }
 
-void vn_refreshDragged(int flags)
+void vn_refreshForStep(int flags)
 {
     markViews(/*only=*/nullptr, /*list=*/nullptr, VN_REFRESH_CLEAR | flags);
 }

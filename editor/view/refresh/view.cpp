@@ -102,7 +102,7 @@ struct NodePainter {
         if (node->display != VN_SHOW_VISIBLE && !(withGhosted && node->display == VN_SHOW_GHOSTED))
             return;
         gl::setlinestyle(node->display == VN_SHOW_VISIBLE ? VN_STYLE_SOLID : VN_STYLE_DASHED);
-        vn_drawGrafnode(view, node, node, /*withOverlay=*/0);
+        vn_drawGrafnode(view, node, /*stateNode=*/node, /*withOverlay=*/0);
         gl::setlinestyle(VN_STYLE_SOLID);
     }
     void drawSelected() const
@@ -142,12 +142,12 @@ static bool isTable(const __VN_Grafport &view)
 }
 
 template <class Paint>
-static void paintIntoPlanes(const VN_GrafList *list, bool bothBuffers, int planes, const Paint &paint)
+static void paintIntoPlanes(const VN_GrafList *list, bool bothBuffers, int highlight, const Paint &paint)
 {
     vn_refreshChanged();
     vn_refreshNow();
     const int masks[] = {VN_unselectWM, VN_select1WM, VN_select2WM, VN_select7WM};
-    const int mask = planes >= 0 && planes < 4 ? masks[planes] : 0;
+    const int mask = highlight >= 0 && highlight < 4 ? masks[highlight] : 0;
     paintViews(
         bothBuffers ? VN_DRAWING_BOTH : VN_DRAWING_FRONT_OFF, mask,
         [=](const __VN_Grafport &view) {
@@ -158,9 +158,9 @@ static void paintIntoPlanes(const VN_GrafList *list, bool bothBuffers, int plane
         });
 }
 
-void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node)
+void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int highlight, __VN_GrafNode *node)
 {
-    paintIntoPlanes(list, bothBuffers, planes, [=](const NodePainter &painter) {
+    paintIntoPlanes(list, bothBuffers, highlight, [=](const NodePainter &painter) {
         if (node && node->display != VN_SHOW_HIDDEN)
             painter.draw(node);
         else
@@ -168,18 +168,18 @@ void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNod
     });
 }
 
-void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes)
+void vn_showNodes(int highlight, const std::vector<__VN_GrafNode *> &nodes)
 {
-    paintIntoPlanes(vn_currentGrafList(), /*bothBuffers=*/false, planes, [&](const NodePainter &painter) {
+    paintIntoPlanes(vn_currentGrafList(), /*bothBuffers=*/false, highlight, [&](const NodePainter &painter) {
         for (__VN_GrafNode *node : nodes)
             painter.draw(node);
     });
 }
 
-void VN_flashSelected(int planes)
+void VN_flashSelected(int highlight)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, planes, /*node=*/nullptr);
+    VN_foolDisplay(vn_currentGrafList(), /*bothBuffers=*/0, highlight, /*node=*/nullptr);
     {
         const InMainWindow current;
         gl::swapbuffers();

@@ -211,7 +211,7 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
 {
     drawWaiting(window);
     const int grain = window.grain();
-    PointDraw draw = drawOf(window, points, fine(target(window, LINES)));
+    PointDraw draw = drawOf(window, points, inStoredPixels(target(window, LINES)));
     draw.frame = strokeFrame(window);
     draw.course = course;
     draw.length = length;

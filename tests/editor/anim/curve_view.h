@@ -79,7 +79,7 @@ struct CurveView : AnimatedScene {
         for (__VN_GrafNode *node = VN_scngl->first; node; node = node->next) {
             const vn_KeepPlanes kept;
             vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
-            vn_drawGrafnode(&view, node, node, /*withOverlay=*/1);
+            vn_drawGrafnode(&view, node, /*stateNode=*/node, /*withOverlay=*/1);
         }
         pixels.assign(400 * 400, 0);
         gl::lrectread(0, 0, 399, 399, pixels.data());

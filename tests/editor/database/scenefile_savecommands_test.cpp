@@ -60,7 +60,7 @@ class SaveCommands : public SavedScene
     {
         vn_sceneSaveHistoryName();
         nameScene(name);
-        VN_elemdictChangeDscName(dict, 0, name, 0, 1, "town");
+        VN_elemdictChangeDscName(dict, /*unused=*/0, name, /*fillEmpty=*/0, /*replaceOld=*/1, "town");
     }
     void renameTown(const char *name)
     {
@@ -277,6 +277,7 @@ TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
     EXPECT_EQ(picture, bricks->picName);
 }
 
+// The user is warned of an instance without its master, and of a model without what bends it.
 TEST_F(SaveCommands, OfModelsFindWhatOtherScenesWouldShowOtherwise)
 {
     __VN_Model *row = newModel("row"), *other = show("other");

@@ -410,7 +410,7 @@ TEST_F(Refresh, ShowsTheFormerSelectionDuringADrag)
     ASSERT_NE(0, edge(gl::READ_FRONT) & VN_select7WM);
     node->selected = VN_SELECTED_NOT;
     for (int step = 0; step < 2; ++step) {
-        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_GHOSTED);
         EXPECT_NE(0, edge(gl::READ_FRONT) & VN_unselectWM) << step;
         EXPECT_EQ(0, edge(gl::READ_FRONT) & VN_select7WM) << step;
     }
@@ -669,7 +669,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         shaded.gprops->optimize = withoutShading;
         for (const float offset : {0.5f, 0.7f, -0.4f}) {
             move(1, offset)();
-            vn_refreshDragged(VN_REFRESH_GHOSTED);
+            vn_refreshForStep(VN_REFRESH_GHOSTED);
             vn_refreshNow();
         }
         const auto drawn = seen();
@@ -715,7 +715,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         return std::pair(gl::image(VN_sysid).pixels, gl::image(shaded.glWindow).pixels);
     };
     const auto dragged = [] {
-        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        vn_refreshForStep(VN_REFRESH_GHOSTED);
         vn_refreshNow();
     };
     const auto move = [&](int first, int count, float up) {
