@@ -14,6 +14,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
+#include "core/geometry/point_numbers.h"
 #include "tests/accepted.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/transcript.h"
@@ -78,6 +79,22 @@ class Report : public testing::EmptyTestEventListener
     const std::unique_ptr<testing::TestEventListener> printer;
 };
 
+// What a command must not leave to the next one
+class Leftovers : public testing::EmptyTestEventListener
+{
+    void OnTestEnd(const testing::TestInfo &) override
+    {
+        EXPECT_TRUE(!VN_gblIndex && !VN_gblIndex2) << "the next edit writes into freed tables of numbers";
+    }
+};
+
+// Call this once the results have their printer: the end of a test is reported to the last listener first.
+void watchTests()
+{
+    compareWithAccepted();
+    testing::UnitTest::GetInstance()->listeners().Append(new Leftovers);
+}
+
 } // namespace
 
 int main(int count, char **arguments)
@@ -88,13 +105,13 @@ int main(int count, char **arguments)
     transcriptBegin();
     const std::vector<std::string> names = chosenTests();
     if (names.size() < 2 || GTEST_FLAG_GET(list_tests)) {
-        compareWithAccepted();
+        watchTests();
         return RUN_ALL_TESTS();
     }
 
     testing::TestEventListeners &listeners = testing::UnitTest::GetInstance()->listeners();
     listeners.Append(new Report(listeners.Release(listeners.default_result_printer())));
-    compareWithAccepted();
+    watchTests();
     std::string failed;
     for (const std::string &name : names) {
         fflush(nullptr);

@@ -406,6 +406,38 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
 }
 
 // This includes turned parts in stretched or mirrored instances, and parts that an ancestor deforms
+TEST_F(SceneDraw, InstancesHaveLinesOfTheirOwnColour)
+{
+    __VN_Model *master = square("master", reds, -1), *instance = place(VN_modelAllocate("instance"), nullptr, 1);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(instance, master);
+    VN_setWirePass(1);
+    draw();
+    VN_setWirePass(0);
+    const uint32_t plain = at(-1, 1), violet = at(1, 1);
+    EXPECT_NE(NOTHING, plain);
+    EXPECT_EQ(plain & 0xff, plain >> 16 & 0xff) << "grey";
+    EXPECT_GT(violet >> 16 & 0xff, 2 * (violet & 0xff));
+}
+
+// Pictures of views are laid over others by this.
+TEST_F(SceneDraw, MatteValuesAreTheOpacityOfAllKindsOfMaterials)
+{
+    VN_glDefineLighting();
+    for (__VN_Material **material : {static_cast<__VN_Material **>(nullptr), reds}) {
+        __VN_Model *glass = square("glass", material, -1), *wall = square("wall", material, 1);
+        for (const float matte : {0.3f, 0.6f}) {
+            glass->matte = matte;
+            wall->matte = 1;
+            draw();
+            EXPECT_NEAR(at(-1, 0) >> 24, matte * 255, 1);
+            EXPECT_EQ(at(1, 0) >> 24, 255) << "though it has the same material";
+        }
+        for (__VN_Model *model : {glass, wall})
+            nodeOf(model)->display = VN_SHOW_HIDDEN;
+    }
+}
+
 TEST_F(SceneDraw, PartsOfInstancesStandWhereTheyRender)
 {
     __VN_Model *master = place(VN_modelAllocate("master"), nullptr, 3), *arm = newModel("arm", master),

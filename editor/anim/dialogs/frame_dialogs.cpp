@@ -220,7 +220,6 @@ int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming)
     using enum dialogs::path_timing::Item;
     int32_t from = *start, to = *end, isNew = noTiming != 0;
     const vn_RecordField fields[] = {{START, &from}, {END, &to}, {NEW, &isNew}};
-    *newTiming = 0;
     const auto show = [&](__VN_Dialog *dialog) {
         vn_recordShow(dialog, fields);
         VN_setStateGhost(dialog, NEW, noTiming);

@@ -105,7 +105,6 @@ VN_Textlist *ElementChoice::takeRows()
 VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter,
                                              const std::vector<VN_GrafType> &lights, int *cancelled)
 {
-    *cancelled = 0;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return nullptr;

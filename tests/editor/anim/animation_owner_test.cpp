@@ -42,6 +42,23 @@ class AnimationOwner : public ItemScene
     const TemporaryValue<int32_t> keepNames{VN_uniqueNameFlag, 0};
 };
 
+TEST_F(AnimationOwner, TheActiveModelIsTheOnlyOneThatIsSelected)
+{
+    __VN_Model *car = addCar("car");
+    const auto told = [&] { return refusal([] { return vn_modelActive() != nullptr; }); };
+    for (const int several : {0, 1}) {
+        list->multiSelect = several;
+        list->lastSelected = nullptr;
+        selectOnly(nullptr);
+        EXPECT_NE(std::string::npos, told().find("A model must be selected.")) << several;
+        list->lastSelected = nodeOf(car);
+        selectOnly(nodeOf(car));
+        EXPECT_EQ(car, vn_modelActive()) << several;
+    }
+    nodeOf(addCar("truck"))->selected = VN_SELECTED_NODE;
+    EXPECT_NE(std::string::npos, told().find("many models")) << "of two, none is meant";
+}
+
 TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
 {
     __VN_Model *car = addCar("car"), *truck = addCar("truck"), *tree = addModel("tree");

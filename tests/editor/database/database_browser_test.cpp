@@ -38,6 +38,7 @@
 #include "editor/database/chosen_file.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
+#include "editor/database/icons.h"
 #include "editor/database/scenefile.h"
 #include "editor/render/setup.h"
 #include "editor/spreadsheet.h"
@@ -109,6 +110,45 @@ struct DatabaseBrowser : DatabaseFolder {
     VN_DbInfo *one, *two;
     PresentUser user;
 };
+
+TEST_F(DatabaseBrowser, IconsAreScrolledDownWithTheMouse)
+{
+    user.readsMessages = true;
+    __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
+    ASSERT_TRUE(dialog);
+    std::vector<std::string> names;
+    for (int i = 0; i < 80; ++i)
+        names.push_back("icon" + std::to_string(i));
+    VN_Textlist *rows = vn_textListOf(names);
+    VN_dbListPrepareIcons(/*db=*/nullptr, /*chapter=*/nullptr, /*chapterId=*/-1, rows, dialog, ROWS,
+                          VN_ICONS_OF_CLIPS);
+    VN_dialogDraw(dialog);
+    VN_dbListIconsDraw(dialog, ROWS, /*clear=*/1);
+    const VN_Scroll &item = *vn_dialogItem(dialog, ROWS);
+    const auto point = [](int x, int y) {
+        gl::setvaluator(gl::MOUSEX, short(x), 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, short(y), 0, VN_ymaxscreen);
+    };
+    const auto clickFirst = [&] {
+        int down = 15, isHit = 0;
+        for (; !isHit && down < 90; down += 5) { // there are gaps between icons
+            point(item.x1 + 15, item.y2 - down);
+            isHit = VN_dbListHandleIconEvent(dialog, /*dict=*/nullptr, /*chapter=*/nullptr, rows, ROWS);
+        }
+        return VN_dbListIconGetSel(dialog, ROWS);
+    };
+    const int first = clickFirst();
+    const int slider = item.x2 + 10, thumb = item.y2 - 26;
+    point(slider, thumb);
+    gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE), gl::pointer(slider, thumb - 30)});
+    gl::getbutton(gl::LEFTMOUSE);
+    VN_dbHandleIconSlider(dialog, ROWS - 1);
+    EXPECT_GT(clickFirst(), first + 5);
+    vn_dbListTurnOffIcons(dialog, ROWS);
+    VN_dialogClose(dialog);
+    user.readsMessages = false;
+    VN_textListDispose(&rows);
+}
 
 TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
 {

@@ -7,6 +7,8 @@
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball/grouping.h"
 #include "core/deform/metaball/shape_match.h"
+#include "core/matter/light.h"
+#include "core/matter/light_types.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/metaball_groups.h"
@@ -160,6 +162,32 @@ TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)
         EXPECT_EQ(grows ? 2 : 0, keyed);
     }
     VN_frameCurrent = frame;
+}
+
+TEST_F(MetaballDialogs, AShapeIsPickedByABallOrTheWholeSystem)
+{
+    VN_MetaSystem *system = addSystem("a", {{}, {1, 0, 0}}), *target = addSystem("b", {{0, 7, 0}, {1, 7, 0}});
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, VN_ADD_UNSELECTED);
+    const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system), others = vn_metaBallsOf(target);
+    const struct {
+        __VN_GrafNode *picked;
+        float height;
+    } cases[] = {{VN_findGlData(list, lamp, VN_GRAF_POINT), 0},
+                 {nodeOf(target->owner), 7},
+                 {nodeOf(others[1]->owner), 7}};
+    for (const auto &[picked, height] : cases) {
+        for (const VN_Metaball *ball : balls)
+            ball->owner->trans.y = 0;
+        VN_graflistUnselectAll(list);
+        nodeOf(system->owner)->selected = VN_SELECTED_NODE;
+        dialogUser.pickButton = gl::LEFTMOUSE;
+        dialogUser.picks = {picked};
+        VN_doPickShape();
+        EXPECT_EQ(balls[0]->owner->trans.y, height);
+    }
+    vn_graflistDropGrafnode(list, VN_findGlData(list, lamp, VN_GRAF_POINT));
+    VN_lightDispose(lamp);
 }
 
 TEST_F(MetaballDialogs, BallsArePairedByHand)

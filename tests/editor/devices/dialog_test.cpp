@@ -113,6 +113,20 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
     EXPECT_EQ(all[1] + " = 2 * CHN glove.index|", formulas());
 }
 
+// The accepted text has the messages.
+TEST_F(ChannelDialogs, TellThatOneObjectMustBeSelected)
+{
+    using enum dialogs::channel_connections::Item;
+    const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
+    nodeOf(shown("box"))->selected = VN_SELECTED_NODE;
+    for (const int selected : {2, 0}) {
+        if (!selected)
+            selectOnly(nullptr);
+        user.dialogs = {{{CANCEL}}};
+        VN_dialogChnItemSetup();
+    }
+}
+
 // Formulas of objects can only drive objects; channels are set by connections.
 TEST_F(ChannelDialogs, NoFormulaOfAnObjectDrivesAChannel)
 {

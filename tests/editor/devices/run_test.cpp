@@ -46,7 +46,12 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
     ASSERT_TRUE(connect("ball.etrny = 2 * CHN recorded_motion.height + 1"));
     VN_historySetActive(1);
-    inOneCommand(run);
+    const auto [turn, height] = inOneCommand([this] {
+        run();
+        return std::pair(ball->vrot.z, ball->trans.y);
+    });
+    EXPECT_NEAR(0, turn, 0.1f) << "the scene is at its first frame again";
+    EXPECT_NEAR(1, height, 0.1f);
 
     // The handle turns by 60 degrees in the first half second, beginning at frame 1, and rises by half a unit.
     const struct {

@@ -12,6 +12,8 @@
 
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 
@@ -111,6 +113,19 @@ TEST_F(TabletTest, TheMouseTakesOverAgain)
     EXPECT_EQ((std::array<int, 3>{gl::BPAD1, gl::BPAD0, gl::BPAD3}), buttons());
     vn_deviceMouse();
     EXPECT_EQ((std::array<int, 3>{gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE}), buttons());
+}
+
+TEST_F(TabletTest, ItsSettingsMayLieInTheResourceDirectory)
+{
+    std::string resources = std::filesystem::current_path();
+    const TemporaryValue inResources(VN_resdir, resources.data());
+    std::filesystem::create_directory("elsewhere");
+    ASSERT_EQ(1, begin("NAME HITACHI\nMODEL HDG-1217\nMODE HITACHI\n"));
+    VN_tabletClose();
+    std::filesystem::current_path("elsewhere");
+    EXPECT_EQ(1, VN_tabletInit());
+    std::filesystem::current_path(resources);
+    std::filesystem::remove("elsewhere");
 }
 
 TEST_F(TabletTest, OneThatCannotBeUsedIsLeft)

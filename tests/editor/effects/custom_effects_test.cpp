@@ -15,6 +15,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/model/active_module.h"
 #include "core/model/duplicate.h"
@@ -538,9 +539,33 @@ TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
                EXPECT_EQ(node("column"), vn_currentGrafList()->lastSelected);
                EXPECT_TRUE(VN_grafNodeIsSelected(node("column")));
            }));
-    expect(once, "frozen", after([&] {
+    const auto besideAnother = after([&] {
+        select("twister");
+        vn_duplicateSelection();
+        VN_cusFreeze();
+    });
+    const auto former = at(24);
+    EXPECT_EQ(besideAnother, former) << "the other one is seen at once";
+    Points ofSon;
+    const auto shapeOfSon = [] {
+        const auto *mesh = static_cast<const VN_Mesh *>(find("bob")->data[0]);
+        Points points;
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            points.insert(points.end(), &mesh->vertices[i].position.x, &mesh->vertices[i].position.x + 3);
+        return points;
+    };
+    expect(twistOf(former.at("column")), "frozen", after([&] {
+               const int cells[3] = {1, 1, 1};
+               const VN_LatInterp kinds[3] = {};
+               VN_Lattice *cage = vn_latticeAround(find("bob"), /*branch=*/0, cells, kinds);
+               cage->points[0] = {-9, -9, -9};
+               vn_modelPutIntoLattice(find("bob"), /*branch=*/0, cage);
+               VN_modelCreateParent(node("column"), node("bob"), VN_KEEP_SELECTION);
+               VN_sceneRefresh();
+               ofSon = shapeOfSon();
                select("twister");
                VN_cusFreeze();
+               EXPECT_EQ(ofSon, shapeOfSon()) << "its lattice goes on bending it";
                EXPECT_EQ(nullptr, find("twister"));
                EXPECT_EQ(nullptr, vn_sceneFault());
                VN_sceneFrameUpdate(48);

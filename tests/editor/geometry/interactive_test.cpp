@@ -51,6 +51,7 @@
 #include "editor/geometry/skinning_dialog.h"
 #include "editor/geometry/trim/trim_command.h"
 #include "editor/geometry/zip_command.h"
+#include "editor/ui/status.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/draw/view_of_curves.h"
 #include "tests/editor/dialog_user.h"
@@ -413,6 +414,7 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
     user.click({{LEFT}});
     solid = run({{PATCH}, {PATH}, {OK}});
     EXPECT_EQ(person.seen.back()[DEPTH].substr(0, 3), "3.0");
+    EXPECT_STRNE(VN_currentLeftmouse, "Pick curve") << "no click is awaited any more";
     ASSERT_TRUE(solid);
     EXPECT_NE(solid->type, VN_MODELTYPE_MESH);
 

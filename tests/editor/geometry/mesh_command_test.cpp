@@ -339,6 +339,30 @@ TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
     }
 }
 
+// All corners of the first line lie in the pole. The columns go on to there.
+TEST_F(MeshEdits, ATextureRunsIntoAPole)
+{
+    std::vector<VN_Vector> positions(5);
+    for (int i = 0; i < 5; ++i)
+        positions.push_back({float(i), 2, 0});
+    MeshPtr fan = makeMesh(positions, {{0, 1, 6, 5}, {1, 2, 7, 6}, {2, 3, 8, 7}, {3, 4, 9, 8}});
+    for (int i = 0; i < 4; ++i)
+        fan->polygons[i].flags = VN_POLYGON_SELECTED;
+    VN_meshUpdate(fan.get());
+    const VN_Mesh *mesh = fan.get();
+    ASSERT_TRUE(vn_layTextureOnRows(add("fan", VN_MODELTYPE_MESH, fan.release()), {}, /*checkOnly=*/false));
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k) {
+            const VN_Node &corner = mesh->polygons[i].nodes[k];
+            const float column = float(corner.vertex % 5) / 4;
+            const auto isColumn = [=](float value) {
+                return fabsf(value - column) < 1e-5f || fabsf(value - (1 - column)) < 1e-5f;
+            };
+            EXPECT_TRUE(isColumn(corner.u) || isColumn(corner.v)) << corner.vertex;
+            EXPECT_LE(std::max(corner.u, corner.v), 1) << corner.vertex;
+        }
+}
+
 TEST_F(MeshEdits, FramesOfSelectedPolygonsBecomeNullModels)
 {
     model->gmat[3][1] = 10;

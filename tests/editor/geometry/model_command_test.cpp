@@ -57,6 +57,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/geometry/boolean.h"
+#include "core/geometry/fitting.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
@@ -296,6 +297,20 @@ TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
     person.readsMessages = false;
     EXPECT_FALSE(modelMadeBy(VN_dialogGetCube, {{cube::CANCEL}}));
     EXPECT_EQ(list->first, nullptr);
+
+    // What can't be drawn with is told, and the dialog stays until it is right.
+    using enum nurbs_drawing_settings::Item;
+    const int32_t angle = vn_nurbsAngleDiscontinuity;
+    for (const auto &[field, wrong, right] :
+         {std::tuple(ANGLE, "181", "180"), {ANGLE, "-1", "0"}, {TOLERANCE, "2", "0.5"}}) {
+        person.asked.clear();
+        person.dialogs = {{User::typedThen(field, wrong, nurbs_drawing_settings::OK),
+                           User::typedThen(field, right, nurbs_drawing_settings::OK)}};
+        vn_nurbsCrvSetup();
+        EXPECT_EQ(person.asked.size(), 1u) << wrong;
+    }
+    EXPECT_EQ(vn_nurbsAngleDiscontinuity, 0);
+    vn_nurbsAngleDiscontinuity = angle;
 }
 
 TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
@@ -907,6 +922,23 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
             ++wearing.at(size_t(meshOf(merged)->polygons[i].material));
         EXPECT_EQ(wearing, (std::vector{6, 5, 1}));
     }
+}
+
+// The accepted text has the message.
+TEST_F(ModelCommand, APatchWithTooFewPointsIsToldWhenNothingIsMerged)
+{
+    VN_graflistSetMultiSelection(list, /*on=*/1);
+    modelMadeBy(VN_dialogGetCube, {{cube::OK}});
+    VN_Patch *patch = VN_patchGrid(1, 1, 2, 2, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+    patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE; // needs four in each direction
+    VN_patchUpdateMatrix(patch);
+    add("scrap", VN_MODELTYPE_PATCH, patch);
+    for (__VN_Model *model : models)
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_ONLY_NODE);
+    person.dialogs = {{{merge_options::OK}}};
+    VN_mergePerform();
+    EXPECT_TRUE(person.dialogs.empty());
+    VN_graflistSetMultiSelection(list, /*on=*/0);
 }
 
 // With two materials, the next change of colour would only be visible on a part of the model.

@@ -614,6 +614,8 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     const VN_Vector turn = root->son->son->vrot;
     VN_Event event = clickOn(nullptr, gl::MIDDLEMOUSE);
     user.begin();
+    user.dialogs = {DialogUser::eachControl(automatic_envelope::DIALOG, automatic_envelope::CANCEL)};
+    vn_autoEnvelopSet(&event);
     user.dialogs = {{DialogUser::typed(automatic_envelope::STEPS, "500"), {automatic_envelope::OK}},
                     {{envelope_assignment::WEIGHTED}, {envelope_assignment::OK}}};
     vn_autoEnvelopSet(&event);

@@ -426,6 +426,16 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
         }
     }
 
+    // "OK" leaves the keys where they are.
+    user.dialogs = {{DialogUser::typed(HALF_CYCLE, "30"), {OK}}};
+    VN_dialogSymmetrySetup(nullptr);
+    for (const fcurve *fcv : curves) {
+        EXPECT_EQ(8, VN_fkeyFrame(&fcv->keys[0])) << fcv->type;
+        EXPECT_EQ(58, VN_fkeyFrame(&fcv->keys[fcv->nbKeys - 1])) << fcv->type;
+    }
+    user.dialogs = {{DialogUser::typed(HALF_CYCLE, "20"), {OK}}};
+    VN_dialogSymmetrySetup(nullptr);
+
     // No keys may be lost when the cycles end.
     user.dialogs = {{DialogUser::typed(HALF_CYCLE, "0"), {APPLY}, {CANCEL}}};
     VN_dialogSymmetrySetup(nullptr);

@@ -213,6 +213,8 @@ TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
     VN_graflistAddData(list, mesh, VN_GRAF_MODEL, VN_ADD_UNSELECTED)->selected = VN_SELECTED_NODE;
     __VN_LclMap *texture = VN_textureAllocate();
     vn_textureLink(&mesh->txt, &mesh->gTxt, &mesh->nbTxt, texture);
+    add(VN_CHAP_TEXTURES2D, "texture", texture);
+    VN_edModelSetGTexture2D(mesh, texture);
     auto *shape = static_cast<VN_Mesh *>(mesh->definition);
     shape->polygons[0].normal = {0.6f, 0, 0.8f};
     shape->polygons[1].normal = {0, 1, 0};
@@ -220,7 +222,9 @@ TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
 
     for (const int method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_CYLINDRICAL}) {
         texture->method = int16_t(method);
+        mesh->changed = 0;
         vn_txtAlignOnPolygons();
+        EXPECT_TRUE(mesh->changed & VN_CHANGED_TEXTURES) << "else it is neither shown nor saved";
         float turned[4][4];
         VN_matrixXyzRotation(&texture->rot, turned);
         const float *axis = turned[method == VN_T2D_XY ? 2 : method == VN_T2D_XZ ? 1 : 0];

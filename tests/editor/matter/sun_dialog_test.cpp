@@ -96,6 +96,18 @@ TEST_F(SunTest, AHourIsThatOfTheClockInSummerToo)
     EXPECT_EQ(user.seen[5][HOUR], "23") << "there is no hour 25";
 }
 
+TEST_F(SunTest, ALightThatBecomesASunBeginsAtAKnownTime)
+{
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    ASSERT_FALSE(lamp->sun);
+    user.dialogs = {{{OK}}}; // the accepted text tells the proposed time
+    VN_displaySunPositionDialog(lamp, /*canChangeLocation=*/1);
+    ASSERT_TRUE(lamp->sun);
+    const time_t time = lamp->sun->time;
+    EXPECT_EQ(localtime(&time)->tm_yday, 0);
+    VN_lightDispose(lamp);
+}
+
 TEST_F(SunTest, AnIncompleteLocationIsRefused)
 {
     const int64_t former = sun->sun->time;

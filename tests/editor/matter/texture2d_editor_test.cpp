@@ -98,6 +98,17 @@ TEST_F(Texture2DEditorTest, GoesAlongTheTexturesAndCancelTakesAllBack)
     EXPECT_EQ(chain(), "a1 0.50 bricks 0.25 ");
 }
 
+TEST_F(Texture2DEditorTest, APreviewLeavesTheShader)
+{
+    VN_materialAssociate(ring, gold, /*force=*/1, /*askProjection=*/0, VN_T2D_UV);
+    __VN_LclMap *texture = addTexture("a");
+    __VN_UDF *shader = texture->shader = VN_udfAllocate();
+    user.dialogs = {{User::typed(U_SCALE, "0.25"), {PREVIEW}, {CANCEL}}};
+    VN_txt2dDialog(/*scope=*/0, /*texture=*/nullptr, /*chain=*/nullptr, /*current=*/nullptr);
+    EXPECT_EQ(texture->shader, shader);
+    EXPECT_EQ(texture->uScale, 1);
+}
+
 // The ring has another material, too, which is its current one.
 TEST_F(Texture2DEditorTest, TheListOfTexturesOpensTheChosenOne)
 {

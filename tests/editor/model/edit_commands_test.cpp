@@ -629,6 +629,22 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
     VN_glbDuplic = former;
 }
 
+TEST_F(EditCommands, CopiesAreBentByTheirOwnLattice)
+{
+    __VN_Model *bent = make("bent"), *son = make("son");
+    VN_modelCreateParent(nodeOf(bent), nodeOf(son), VN_KEEP_SELECTION);
+    const int cells[3] = {1, 1, 1};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(bent, /*branch=*/1, vn_latticeAround(bent, /*branch=*/1, cells, kinds));
+    ASSERT_EQ(son->latdep, bent);
+    nodeOf(bent)->selected = VN_SELECTED_HEAD;
+    vn_duplicateSelection(/*polygons=*/0, /*instance=*/0);
+    __VN_Model *copy = vn_modelOf(list->first);
+    ASSERT_NE(copy, bent);
+    ASSERT_TRUE(copy->son && vn_modelHasActiveLattice(copy));
+    EXPECT_EQ(copy->son->latdep, copy);
+}
+
 TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
 {
     const VN_DuplicSettings former = VN_glbDuplic;

@@ -371,6 +371,42 @@ TEST_F(PointEdit, RowsOfAPatchAreTaggedAndDeleted)
     EXPECT_EQ(static_cast<const VN_Patch *>(model->definition)->vNbPoints, 3);
 }
 
+// Two rows of handles lie between two rows of keys, so that three rows go together.
+TEST_F(PointEdit, ThreeRowsOfABezierPatchAreDeleted)
+{
+    using enum dialogs::delete_row_or_column::Item;
+    VN_Patch *patch = VN_patchGrid(3, 1, 90, 60, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_LINEAR);
+    const int across = patch->uNbPoints, points = across * patch->vNbPoints;
+    for (int i = 0; i < points; ++i)
+        patch->points[i] = {patch->points[i].x, patch->points[i].z, 0, 1};
+    VN_patchUpdateSurface(patch);
+    const __VN_Model *model = add(VN_MODELTYPE_PATCH, patch);
+    const auto pointOf = [](const VN_Patch *shown, int column) {
+        return shown->points[column * shown->vNbPoints];
+    };
+    const auto clickOn = [&](int column) {
+        const VN_Hvector point = pointOf(patch, column);
+        return eventAt({point.x, point.y, 0});
+    };
+    VN_Event event = clickOn(2);
+    std::vector<float> left;
+    for (const int i : {0, 1, 5, 6, 7, 8, 9})
+        left.push_back(pointOf(patch, i).x);
+
+    PresentUser user;
+    view.viewport = {0, SIZE - 1, 0, SIZE - 1};
+    user.dialogs = {{{COLUMNS}, {OK}}};
+    for (const int i : {5, 4, 3, 2}) { // the last comes first; column 2 is chosen already
+        const VN_Event pick = clickOn(i);
+        vn_pushQE(VN_EVENT_VIEW, 0, gl::LEFTMOUSE, pick.x, pick.y, &view);
+    }
+    vn_mdlDeletePoint(&event);
+    const auto *shown = static_cast<const VN_Patch *>(model->definition);
+    ASSERT_EQ(shown->uNbPoints, across - 3);
+    for (int i = 0; i < shown->uNbPoints; ++i)
+        EXPECT_FLOAT_EQ(pointOf(shown, i).x, left[size_t(i)]) << i;
+}
+
 TEST_F(PointEdit, AFaceLosesTheKeyThatIsClicked)
 {
     VN_Spline *contour =

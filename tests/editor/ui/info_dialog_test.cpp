@@ -3,12 +3,14 @@
 #include <array>
 #include <span>
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/live_surface.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/deform/cluster.h"
 #include "core/deform/metaball.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
@@ -35,6 +37,7 @@
 #include "dialogs/nurbs_curve_information.h"
 #include "dialogs/nurbs_surface_information.h"
 #include "dialogs/patch_information.h"
+#include "dialogs/plane_intersection.h"
 #include "dialogs/point_list.h"
 #include "dialogs/point_list_with_trim_curves.h"
 #include "dialogs/polygon_mesh_information.h"
@@ -44,8 +47,9 @@
 #include "dialogs/spline_information.h"
 #include "dialogs/texture_coordinates.h"
 #include "dialogs/texture_information.h"
+#include "dialogs/trimmed_nurbs_surface_information.h"
 #include "draw/overlay.h"
-#include "tests/database/current_scene.h"
+#include "tests/anim/animated_scene.h"
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 
@@ -54,10 +58,10 @@ using namespace dialogs;
 namespace
 {
 
-struct InfoDialog : CurrentScene {
+struct InfoDialog : AnimatedScene {
     void SetUp() override
     {
-        CurrentScene::SetUp();
+        AnimatedScene::SetUp();
         VN_uniqueNameFlag = 0;
     }
     void TearDown() override
@@ -65,7 +69,7 @@ struct InfoDialog : CurrentScene {
         EXPECT_EQ(0, VN_mdlDragPoint) << "a point stays marked in the views";
         VN_uniqueNameFlag = 1;
         VN_historyDispose();
-        CurrentScene::TearDown();
+        AnimatedScene::TearDown();
     }
     __VN_GrafNode *show(__VN_Model *model)
     {
@@ -110,7 +114,9 @@ TEST_F(InfoDialog, RenamesOnlyToAFreeName)
 TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
 {
     using enum dialogs::polygon_mesh_information::Item;
-    __VN_Model *model = newModel("cube");
+    __VN_Model *lift = newModel("lift"), *model = newModel("cube");
+    show(lift);
+    animate(lift, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}, {1, 5}});
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     __VN_GrafNode *node = show(model);
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
@@ -137,6 +143,7 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
         << "its edges are round now";
     EXPECT_EQ(model->matteMode, 1);
     EXPECT_FLOAT_EQ(model->matte, 0.25f);
+    EXPECT_EQ(lift->trans.y, 0) << "only the mesh is evaluated";
 
     VN_statusInitPath();
     VN_statusOpenFile();
@@ -336,6 +343,18 @@ TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
     EXPECT_EQ(srf->points[0].x, 7);
     EXPECT_EQ(srf->trims[0]->curves[0]->points[0].x, 0.25);
     EXPECT_EQ(srf->trims[1]->curves[0]->points[0].x, 0.75);
+
+    // The steps of a curve are set at once, whatever becomes of the rest of the page.
+    model->changed = 0;
+    user.dialogs = {{{trimmed_nurbs_surface_information::CURVES, 1},
+                     {trimmed_nurbs_surface_information::EDIT_CURVE}},
+                    {DialogUser::typedThen(nurbs_curve_information::STEPS, "9", nurbs_curve_information::OK)},
+                    {{trimmed_nurbs_surface_information::CANCEL}}};
+    VN_dialogGrafNodeInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+    srf = static_cast<VN_NurbsSrf *>(model->data[0]);
+    EXPECT_EQ(srf->trims[1]->curves[0]->noStep, 9);
+    EXPECT_NE(srf->trims[0]->curves[0]->noStep, 9);
+    EXPECT_TRUE(model->changed & VN_CHANGED_GEOMETRY) << "else it isn't saved";
 }
 
 TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
@@ -359,6 +378,9 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
     EXPECT_EQ(x(), 7);
     VN_historyUndoRedo(VN_UNDO);
     EXPECT_EQ(x(), 4);
+    list->lastSelected = node;
+    user.dialogs = {{{CANCEL}}};
+    VN_infoPoints(list); // begins with the first key
 
     // Free handles that are constrained lie on one line with their key.
     VN_SplineKey &key = static_cast<VN_Spline *>(model->data[0])->keys[1];
@@ -372,6 +394,37 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
     const VN_Vector in = {3.5f, -0.5f, 0}, out = {4.5f, 0.5f, 0};
     EXPECT_EQ(0, VN_vectorDistance(&constrained.inHandle, &in));
     EXPECT_EQ(0, VN_vectorDistance(&constrained.outHandle, &out));
+}
+
+// The new key is in none, and the others stay in theirs.
+TEST_F(InfoDialog, GivesACutCurveTheClustersOfItsSource)
+{
+    using enum dialogs::plane_intersection::Item;
+    VN_Spline *spline = VN_splineAllocate();
+    spline->type = VN_SPLINETYPE_LINEAR;
+    for (const VN_Vector position : {VN_Vector{0, 0, 0}, {4, 1, 0}, {8, 0, 0}, {12, 2, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &position);
+    __VN_Model *model = newModel("curve");
+    VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+    kluster *cluster = VN_klusterAddToList(model, strdup("bends"), /*makesElement=*/0);
+    cluster->nbPoints = 2;
+    cluster->indexes = static_cast<int32_t *>(VN_calloc(2, sizeof(int32_t)));
+    cluster->indexes[0] = 1;
+    cluster->indexes[1] = 3;
+    list->lastSelected = show(model);
+    VN_modelUpdateSonState(/*father=*/nullptr, model, VN_WITH_SUBTREE);
+
+    PresentUser user;
+    user.dialogs = {{{FIRST_PLANE + 2}, DialogUser::typedThen(FIRST_VALUE + 2, "6", OK)}};
+    VN_intersectionInfo(/*insert=*/1);
+    __VN_Model *cut = nullptr;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        cut = vn_modelOf(node) == model ? cut : vn_modelOf(node);
+    ASSERT_TRUE(cut);
+    models.push_back(cut);
+    ASSERT_EQ(static_cast<const VN_Spline *>(cut->definition)->nbKey, 5);
+    ASSERT_TRUE(cut->klusters && cut->klusters->nbPoints == 2);
+    EXPECT_EQ(std::pair(cut->klusters->indexes[0], cut->klusters->indexes[1]), std::pair(1, 4));
 }
 
 TEST_F(InfoDialog, ScalesAMetaballByItsSize)
@@ -475,6 +528,14 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     const std::vector<float> before = corners(0);
 
     PresentUser user;
+    user.inViews = [&] {
+        std::string marked = VN_mdlDragPoint ? "vertex " + std::to_string(VN_mdlPnt) : "";
+        const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            if (mesh->polygons[i].flags & VN_POLYGON_HIGHLIGHTED)
+                marked += " polygon " + std::to_string(i);
+        return marked;
+    };
     user.dialogs = {{{BY_VERTEX}, {LIST, 0}, DialogUser::typedThen(U, "0.375", APPLY_TO_VERTEX), {CANCEL}},
                     {{BY_VERTEX}, {LIST, 0}, DialogUser::typedThen(U, "0.375", APPLY_TO_VERTEX), {OK}}};
     DIALOGMeshUVTxtCoord(/*global=*/1);

@@ -438,10 +438,18 @@ TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
     chain.standAtOrigin();
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, VN_ADD_UNSELECTED);
     __VN_GrafNode *up = add(VN_MODELTYPE_NULL, nullptr, {0, 4, 0});
+    // Views are framed on the bones that they show, and only on these.
+    const auto isFramed = [&] {
+        void *unused = nullptr;
+        return vn_grafnodeTraversePnts(
+            VN_findGlData(list, chain.joint(0), VN_GRAF_SUBMODEL), [](VN_Vector *, int, void **) {}, &unused, 0);
+    };
     VN_shwSke = 0;
     draw();
     EXPECT_FALSE(isDrawnAt(0.5f, 0));
+    EXPECT_EQ(0, isFramed());
     VN_shwSke = 1;
+    EXPECT_EQ(1, isFramed());
     draw("chain");
     EXPECT_TRUE(isDrawnAt(0.5f, 0));
     EXPECT_FALSE(isDrawnAt(0, 2));
