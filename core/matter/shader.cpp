@@ -134,7 +134,8 @@ int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size)
 
 int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size)
 {
-    VN_shaderGetDialog(shader);
+    VN_shaderGetDialog(shader); // reads the file, which has the name
+
     if (shader)
         for (const vn_ShaderDecl &line : shader->declarations)
             if (line.kind == VN_SHTOKEN_DECLARE)

@@ -239,14 +239,9 @@ static bool isUsable(const __VN_UDF *instance)
     return instance && !instance->internal && instance->shader;
 }
 
-// Name and function of a shader are in its file, which is read with the dialog.
 int VN_udfGetShaderName(__VN_UDF *instance, char *buffer, int size)
 {
-    if (!isUsable(instance) || !buffer || size < 1)
-        return 0;
-
-    VN_shaderGetDialog(instance->shader);
-    return VN_shaderGetFuncName(instance->shader, buffer, size);
+    return isUsable(instance) ? VN_shaderGetFuncName(instance->shader, buffer, size) : 0;
 }
 
 int VN_udfGetDescName(__VN_UDF *instance, char *buffer, int size)

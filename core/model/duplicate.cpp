@@ -598,7 +598,6 @@ void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to)
     if (!from || !to)
         return;
 
-    *to = nullptr;
     for (; from; from = from->next) {
         *to = copyUserNode(from);
         if (!*to)

@@ -347,7 +347,8 @@ TEST_F(HostProgram, ConvertsPictures)
                                          {folder + "/nowhere/first.pic", "No such file or directory"}}) {
         const Outcome outcome = lumahost("--convert " + source + " " + target);
         EXPECT_EQ(outcome.status, 1);
-        EXPECT_NE(outcome.output.find(reason), std::string::npos) << outcome.output;
+        EXPECT_NE(outcome.output.find(target + " can't be written: " + reason), std::string::npos)
+            << outcome.output;
     }
 
     // Losses of a conversion are reported.

@@ -235,6 +235,16 @@ TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
     }
 }
 
+TEST(InverseKinematics, AStretchedLimbIsTwistedAsItPrefers)
+{
+    Chain arm({2, 1, 2}, /*spatial=*/true);
+    arm.joint(1)->invKin->prot = {0.3f, 0, 0.5f};
+    arm.joint(2)->invKin->prot = {-0.2f, 0, 0.5f};
+    arm.reach({3, 9, -2});
+    EXPECT_NEAR(0.3f, arm.joint(1)->vrot.x, 1e-5);
+    EXPECT_NEAR(-0.2f, arm.joint(2)->vrot.x, 1e-5);
+}
+
 TEST(InverseKinematics, NothingMakesAnythingButNumbers)
 {
     const VN_Manipulation settings = VN_glbManip;

@@ -110,6 +110,16 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
     EXPECT_EQ(2, target->nbTxt);
 }
 
+TEST_F(AppearanceCopy, AnimatesNothingThatTheUserWantsStill)
+{
+    VN_glbDuplic.materialDup = VN_glbDuplic.txt2dLclDup = VN_glbDuplic.txt3dLclDup =
+        VN_glbDuplic.txt2dGlbDup = 1;
+    VN_glbDuplic.materialAnim = 0;
+    fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(glass)->index, VN_FCV_MATERIAL_EXPONENT), {{0, 7}});
+    VN_materialCopyShareSetup(source, target);
+    EXPECT_EQ(-1, firstKey(elemOfMaterial(target->mtrl[1]), VN_ATTR_MATERIAL_EXPONENT));
+}
+
 TEST_F(AppearanceCopy, SharesWhatTheSettingsSay)
 {
     VN_glbDuplic.materialDup = VN_glbDuplic.txt2dGlbDup = VN_glbDuplic.txt3dGlbDup = 0;

@@ -343,6 +343,15 @@ TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
     EXPECT_EQ(0, second->polygons[3].nodes[0].u);
     EXPECT_EQ(kept, second->polygons[2].nodes[0].u);
 
+    // Sons that show the father's materials go along if they are asked to.
+    __VN_Model *son = VN_modelGetNode(VN_meshCopy(mesh), VN_MODELTYPE_MESH, "son");
+    VN_modelCreateParentship(model, son);
+    const VN_Node &ofSon = static_cast<VN_Mesh *>(son->data[0])->polygons[2].nodes[0];
+    for (const int recursive : {0, 1}) {
+        VN_meshInitializeUv(model, recursive, /*material=*/2);
+        EXPECT_EQ(recursive ? 0 : kept, ofSon.u);
+    }
+
     float uMin, vMin, uMax, vMax;
     model->curMtrl = 2;
     vn_getMaterialZone(model, &texture, &uMin, &vMin, &uMax, &vMax);

@@ -106,6 +106,8 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
     EXPECT_STREQ(to->userData->tag, "colour");
     EXPECT_STREQ(static_cast<char *>(to->userData->next->data), "10");
     EXPECT_EQ(to->userData->next->next, nullptr);
+    VN_userDataDispose(&to->userData);
+    EXPECT_EQ(to->userData, nullptr);
     ASSERT_EQ(to->vrtUserKl->nbPoints, 2);
     EXPECT_EQ(to->vrtUserKl->indexes[1], 42);
     EXPECT_EQ(to->vrtUserKl->indexes[3], 7);

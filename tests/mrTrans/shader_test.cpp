@@ -134,6 +134,22 @@ TEST_F(Shader, AllSectionsOfItsFileAreRead)
               written.take());
 }
 
+TEST_F(Shader, WhatIsRefusedCanBeMendedAndReadAgain)
+{
+    const std::string text = completeText;
+    VN_CustomShader *cracks = add("cracks.mat", text.substr(0, text.find("CODE")));
+    EXPECT_EQ(nullptr, VN_shaderGetDialog(cracks));
+    vn_shaderGenerateDeclare(cracks);
+    const std::string declared = written.take();
+    write("glazes/cracks.mat", text);
+    const VN_CustomDialog *dialog = VN_shaderGetDialog(cracks);
+    ASSERT_NE(nullptr, dialog);
+    EXPECT_STREQ("Cracks in a glaze.\n", cracks->description);
+    EXPECT_EQ(nullptr, dialog->values.next->next->next->next->next) << "four values";
+    vn_shaderGenerateDeclare(cracks);
+    EXPECT_EQ(declared, written.take());
+}
+
 TEST_F(Shader, SymbolsFindTheirParameters)
 {
     VN_CustomShader *shader = add("map.mat", "_SHADER_DECLARE\ndeclare maps\nstring map\ncolor map2\n"

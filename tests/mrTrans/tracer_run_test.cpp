@@ -84,7 +84,8 @@ TEST_F(TracerRun, ShadersInUseTakePart)
     library->type = VN_DB_SHADER_LIBRARY;
     std::filesystem::create_directory(path("glazes"));
     __VN_Material *red = materials.back();
-    const auto wear = [&](const char *name, VN_ChapKind kind, const std::string &links) {
+    const auto wear = [&](void *owner, VN_ChapKind ofOwner, const char *name, VN_ChapKind kind,
+                          const std::string &links) {
         const std::string file = std::string(name) + "." + VN_getCustomSuffix(chapter(kind));
         std::ofstream(path("glazes/" + file))
             << "SDAT 1.0\n_FILETYPE\nDEFAULT ON\n_END\n_SHADER_DECLARE\ndeclare " << name
@@ -97,25 +98,37 @@ TEST_F(TracerRun, ShadersInUseTakePart)
         VN_shaderInitialize(shader, file.c_str(), "glazes", vn_shdChapInfoFromChapId(chapter(kind)));
         vn_udfSetShader(instance, shader);
         VN_udfSetActive(instance, /*active=*/1);
-        VN_edAddUDF(red, chapter(VN_CHAP_MATERIALS), instance);
+        VN_edAddUDF(owner, chapter(ofOwner), instance);
         return instance;
     };
-    red->materialShader = wear("glow", VN_CHAP_MATERIAL_SHADERS, "");
-    red->volumeShader = wear("mist", VN_CHAP_VOLUME_SHADERS,
+    red->materialShader = wear(red, VN_CHAP_MATERIALS, "glow", VN_CHAP_MATERIAL_SHADERS, "");
+    __VN_LclMap *picture = addTexture(red, "tiles");
+    VN_edModelSetLTexture2D(red, picture);
+    picture->shader = wear(picture, VN_CHAP_TEXTURES2D, "stripes", VN_CHAP_TEXTURE2D_SHADERS, "");
+    red->volumeShader = wear(red, VN_CHAP_MATERIALS, "mist", VN_CHAP_VOLUME_SHADERS,
                              "_SHADER_LINKS\nCFLAGS -DGLOW=1\nCFLAGS -O\nLDFLAGS -lglow\nCCOMP gcc\n_END\n");
 
     setScript("echo \"words: $*\" >&2; cat > " + path("text"));
     EXPECT_NE(std::string::npos,
               run().find("words: -core on -c_compiler gcc -c_flags -DGLOW=1 -O -ld_flags -lglow"));
-    std::stringstream text;
-    text << std::ifstream(path("text")).rdbuf();
-    for (const char *part : {"declare \"glow\"", "material \"red\" \"glow\" ("})
-        EXPECT_NE(std::string::npos, text.str().find(part)) << part << text.str();
+    const auto written = [&] {
+        std::stringstream read;
+        read << std::ifstream(path("text")).rdbuf();
+        return read.str();
+    };
+    std::string text = written();
+    for (const char *part : {"declare \"glow\"", "material \"red\" \"glow\" (", "declare \"stripes\""})
+        EXPECT_NE(std::string::npos, text.find(part)) << part << text;
+    VN_defaultControl.do2dtxt = 0;
+    run();
+    text = written();
+    EXPECT_NE(std::string::npos, text.find("declare \"glow\"")) << text;
+    EXPECT_EQ(std::string::npos, text.find("declare \"stripes\"")) << "no textures are rendered" << text;
     setTracer(built("flat_tracer"));
     run();
     EXPECT_TRUE(exists("shot.1.pic"));
 
-    red->materialShader = red->volumeShader = nullptr;
+    red->materialShader = red->volumeShader = picture->shader = nullptr;
     VN_udfDisposeAll();
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], /*deleteFiles=*/0, /*onlyIfEmpty=*/0,
                         /*writeList=*/0, nullptr);

@@ -90,16 +90,17 @@ TEST_F(FileIcon, AShorterOneTakesThePlaceOfALongerOne)
 {
     const std::string file = write("notes.txt", "text");
     std::vector<uint8_t> plane;
-    for (int i = 0; i < 20; ++i)
+    for (int i = 0; i < 40; ++i)
         plane.push_back(uint8_t(i * i));
-    for (int width = 20; width > 0; --width) { // three bytes less each time
-        VN_Picture icon = {int16_t(width), 1,      1, VN_FIELD_BOTH, 0, plane.data(), plane.data(),
+    for (int width = 20; width > 0; --width) { // six bytes less each time
+        VN_Picture icon = {int16_t(width), 2,      1, VN_FIELD_BOTH, 0, plane.data(), plane.data(),
                            plane.data(),   nullptr};
         ASSERT_EQ(1, VN_fileIconWrite(file.c_str(), &icon));
         VN_Picture *read = VN_fileIconRead(file.c_str());
         ASSERT_NE(nullptr, read) << width;
         EXPECT_EQ(width, read->width);
-        EXPECT_EQ(0, memcmp(plane.data(), read->blue, size_t(width)));
+        EXPECT_EQ(0, memcmp(plane.data(), read->blue, 2 * size_t(width)));
+        EXPECT_EQ(2 * width, std::count(read->alpha, read->alpha + 2 * width, 0));
         drop(read);
     }
 }

@@ -372,6 +372,20 @@ TEST_F(ForeignPictures, OfSgiMayHaveMoreChannels)
     EXPECT_FALSE(picture.alpha);
 }
 
+TEST_F(ForeignPictures, OfEverestMayBePlainAndBeginBelow)
+{
+    for (const bool isBottomFirst : {false, true}) {
+        Owned picture(3, 2, false), back;
+        ASSERT_EQ(1, VN_pictureWriteEverest(path("plain").c_str(), &picture));
+        std::string bytes = bytesOf(path("plain.ima")).substr(0, 1024); // the header
+        bytes[4] = 1;
+        bytes[6] = isBottomFirst;
+        write("plain.ima", bytes + "abcdefghijklmnopqr");
+        ASSERT_EQ(1, VN_pictureReadEverest(path("plain").c_str(), &back));
+        EXPECT_EQ(isBottomFirst ? "jmpadgknqbehlorcfi" : "adgjmpbehknqcfilor", back.colours());
+    }
+}
+
 TEST_F(ForeignPictures, OfWavefrontMayHaveSixteenBits)
 {
     const struct {

@@ -9,8 +9,10 @@
 #include "core/matter/texture3d.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
+#include "core/render/frame.h"
 #include "core/system/temporary_value.h"
 #include "core/system/tokens.h"
+#include "tests/heard.h"
 #include "tests/render/rendered_scene.h"
 
 class RenderDictionary : public RenderedScene
@@ -62,6 +64,31 @@ TEST_F(RenderDictionary, SharesTheModelsAndGivesThemMaterials)
     EXPECT_EQ(defaultMaterial->index, materialOf(bareAt));
     EXPECT_EQ(materialOf(fatherAt), materialOf(sonAt));
     EXPECT_EQ(fatherAt, elemAt(sonAt)->mtrlSource);
+}
+
+// They lie by texture coordinates, which only some kinds of models have.
+TEST_F(RenderDictionary, WarnsOfPicturesThatCantLieOnTheirHeirs)
+{
+    std::string told;
+    const Heard heard([&](const vn_Message &message) { told += message.text; });
+    for (const bool isOfMaterial : {true, false}) {
+        __VN_Material *red = paint(isOfMaterial ? "papered" : "plain", 1, 0, 0);
+        __VN_Model *father = addSquare(isOfMaterial ? "first" : "second", red, 1, 0),
+                   *face = addModel(isOfMaterial ? "of material" : "of model", father);
+        face->type = VN_MODELTYPE_FACE;
+        if (isOfMaterial)
+            addTexture(red, "tiles")->method = VN_T2D_UV;
+        else
+            vn_textureLink(&father->txt, &father->gTxt, &father->nbTxt, newTexture("tiles"));
+        if (father->txt)
+            father->txt->method = VN_T2D_UV;
+        told.clear();
+        VN_propagate(dict);
+        EXPECT_NE(told.npos, told.find(face->name)) << told;
+        VN_renExit(father, /*freeCoords=*/0);
+        father->txt = father->gTxt = nullptr;
+        father->nbTxt = 0;
+    }
 }
 
 TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)

@@ -5,7 +5,10 @@
 #include <cmath>
 #include <sstream>
 
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
@@ -13,7 +16,9 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
+#include "core/system/vector_operators.h"
 #include "tests/database/current_scene.h"
+#include "tests/render/rendered_scene.h"
 
 // The rounded output of the pipeline, such as "M5,5 D10,5"
 static std::string written;
@@ -230,6 +235,19 @@ TEST(SoftPipeline, ShownModelsAreDrawnInTheirPlace)
     VN_modelDispose(&null, VN_WITHOUT_BROTHERS);
 }
 
+TEST_F(CurrentScene, TheSurfaceOfMetaballsIsDrawnAsItIsNow)
+{
+    __VN_Model *system = addModel("drops"), *ball = addModel("ball", system);
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    surface->step = 0.1f;
+    surface->shown = 1;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
+    const std::string drawn = draw([&] { vn_softdrawmodel(system); });
+    EXPECT_NE(drawn.npos, drawn.find(" D")) << drawn;
+}
+
 // An instance shows its master at its own place. The master must be unchanged afterwards, even if the instance is below
 // it in the hierarchy.
 TEST_F(CurrentScene, InstancesShowTheirMaster)
@@ -258,4 +276,44 @@ TEST_F(CurrentScene, InstancesShowTheirMaster)
     draw([&] { vn_softdrawmodel(lost); });
     EXPECT_EQ(VN_ALGO_NONE, lost->role);
     VN_graflistClear(list);
+}
+
+// The lattice has bent nothing yet, so the instance must be drawn as without it.
+TEST_F(RenderedScene, LinesOfInstancesOfBentModelsStayInPlace)
+{
+    modelsStandAlone = true;
+    __VN_Model *father = newModel("father"),
+               *son =
+                   addSurface("son", nullptr, {{0, 0, 0}, {0.25f, 0, 0}, {0, 0.2f, 0}}, {{0, 1, 2}}, father),
+               *instance = newModel("instance");
+    VN_modelAddDefinition(father, VN_MODELTYPE_MESH, VN_meshCube({0.1f, 0.1f, 0.1f}, {}));
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    const VN_Vector left = {-0.5f, 0.1f, 0}, above = {0.1f, 0.3f, 0};
+    VN_modelSetTranslation(father, &left, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(son, &above, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_instSetRelation(instance, son);
+    place(instance, 0.5f);
+
+    const auto drawn = [](__VN_Model *model) { return draw([=] { vn_softdrawmodel(model); }); };
+    const std::string ofInstance = drawn(instance), ofSon = drawn(son);
+    EXPECT_NE(ofInstance.npos, ofInstance.find("M75,50")) << ofInstance;
+    vn_modelPutIntoLattice(father, /*branch=*/true,
+                           VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
+    EXPECT_EQ(ofInstance, drawn(instance));
+    EXPECT_EQ(ofSon, drawn(son)) << "it is back in its place";
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/0);
+
+    // In the place of a bent master, the instance covers it.
+    VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                               VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
+    lattice->points[7].x += 0.8f;
+    lattice->points[6].y += 0.6f;
+    vn_modelPutIntoLattice(father, /*branch=*/true, lattice);
+    const VN_Vector scaling = {1, 1, 1}, rotation = {}, same = left + above;
+    VN_modelSetState(instance, &scaling, &rotation, &same);
+    EXPECT_EQ(drawn(son), drawn(instance));
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/0);
 }

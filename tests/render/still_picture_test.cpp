@@ -145,6 +145,23 @@ TEST_F(StillPicture, IsTheSameWhateverChanges)
     }
 }
 
+// Behind the ball is nothing, so only its former place tells that there is something to clear.
+TEST_F(StillPicture, IsClearedWhereAModelHasLeft)
+{
+    hide(ground);
+    camera.position = {0, 0, 14};
+    camera.interest = {0, 0, 0};
+    for (const float x : {-1.0f, 1.0f})
+        for (const float y : {-1.0f, 1.0f}) {
+            move(bump, {3 * x, 3 * y, 0});
+            move(ball, {-2.5f * x, -2.5f * y, 0});
+            renderFrames(3);
+            move(ball, {-1.5f * x, -1.5f * y, 0});
+            VN_sequenceRender();
+            expectAsAnew("to " + std::to_string(x) + " " + std::to_string(y));
+        }
+}
+
 // Light from below a bevelled side reaches it, too, and passes beside the side's points.
 TEST_F(StillPicture, KeepsNoShadowOnABevelledSide)
 {

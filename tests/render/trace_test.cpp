@@ -283,6 +283,22 @@ INSTANTIATE_TEST_SUITE_P(Scenes, TracedRays,
                                          std::pair(Extent{"many", {100, 100, 100}, 0.03f}, 70000)),
                          [](const auto &info) { return info.param.first.what; });
 
+// No plane divides them, so they stay one part of the tree, however many they are.
+TEST(TrianglesInOnePlace, AreMetAndHideNoOthers)
+{
+    Frame frame;
+    __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
+    for (int i = 0; i < 9000; ++i)
+        frame.triangle({-1, -1, 0}, {1, -1, 0}, {0, 1, 0}, material);
+    frame.triangle({4, -1, 0}, {6, -1, 0}, {5, 1, 0}, material);
+    frame.prepare();
+    for (const float x : {0.0f, 5.0f}) {
+        VN_Ray ray = rayFrom({x, 0, 5}, {0, 0, -1});
+        EXPECT_TRUE(vn_trace(&ray, nullptr)) << x;
+        EXPECT_EQ(5, ray.t) << x;
+    }
+}
+
 // Rays towards edges and corners of the triangles must not leave a closed surface more often than others.
 TEST(ClosedSurface, LetsNoRayOut)
 {

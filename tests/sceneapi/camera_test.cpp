@@ -28,11 +28,14 @@ TEST_F(Scenes, BeginWithAHiddenCamera)
     }
 }
 
-TEST_F(Scenes, BringTheirCameraWithThem)
+TEST_F(Scenes, BringTheirCameraAndCurvesWithThem)
 {
     for (const QLN_Scene &scene : {other, own, other}) {
         ASSERT_EQ(0, QLN_sceneSetCurrent(&scene));
         EXPECT_EQ(qln_sceneGetCamera(&scene), VN_procData->camera);
+        QLN_Scene now = {};
+        ASSERT_EQ(0, QLN_sceneGetCurrent(&now));
+        EXPECT_EQ(scene.fcvGrafIndex, now.fcvGrafIndex);
     }
 }
 

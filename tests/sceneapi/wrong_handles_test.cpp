@@ -1,7 +1,13 @@
 // Functions for one kind of record must refuse handles of another kind, even if the client has switched off all
 // verification.
 
+#include <dlfcn.h>
+#include <string.h>
+
 #include <functional>
+#include <memory>
+#include <set>
+#include <string_view>
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
@@ -63,4 +69,64 @@ TEST_F(Models, AreTakenForNothingElse)
                 EXPECT_NE(0, function.call(handle)) << function.name << " of chapter " << handle->chapid;
             }
     QLN_gpropsDispose(&props);
+}
+
+// Calls every function that takes a scene without any argument, and then with a scene alone. The message must name the
+// function, so that the author of a program finds the call.
+TEST_F(Models, RefusalsNameTheFunction)
+{
+    // These have names of other functions or older names in their messages.
+    static const std::set<std::string> differing = {"QLN_cameraVerify",
+                                                    "QLN_effectorGetRotationFlag",
+                                                    "QLN_effectorSetRotationFlag",
+                                                    "QLN_faceCreate",
+                                                    "QLN_modelVerify",
+                                                    "QLN_nurbsCurveCreate",
+                                                    "QLN_nurbsSurfaceUnhighlightSurfaceCurves",
+                                                    "QLN_relationFcurveCreateActivation",
+                                                    "QLN_relationFcurveGetActivation",
+                                                    "QLN_sceneSwap",
+                                                    "QLN_splineCreate",
+                                                    "QLN_texture2DSetPicName"};
+    Dl_info library = {};
+    ASSERT_TRUE(dladdr(reinterpret_cast<void *>(&QLN_modelTouch), &library));
+    const std::unique_ptr<FILE, int (*)(FILE *)> symbols(
+        popen(("nm -D --defined-only " + std::string(library.dli_fname)).c_str(), "r"), pclose);
+    ASSERT_TRUE(symbols);
+    int count = 0;
+    char symbol[500];
+    while (fscanf(symbols.get(), "%*s %*s %499s", symbol) == 1) {
+        // Before the name stands its length, and behind it the types of the arguments.
+        int length = 0, start = 0;
+        if (sscanf(symbol, "_Z%d%n", &length, &start) != 1)
+            continue;
+        std::string name(symbol + start, size_t(length));
+        const std::string_view scene = "PK9QLN_Scene", types = symbol + start + length;
+        if (!name.starts_with("QLN_") || !types.starts_with(scene) || differing.contains(name))
+            continue;
+        using None = void *;
+        const auto function =
+            reinterpret_cast<int (*)(const QLN_Scene *, None, None, None, None, None, None, None, None, None,
+                                     None, None)>(dlsym(RTLD_DEFAULT, symbol));
+        const auto refusal = [&](const QLN_Scene *given) {
+            said().clear();
+            EXPECT_NE(0, function(given, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                  nullptr, nullptr, nullptr, nullptr))
+                << name;
+            return said();
+        };
+        if (name.ends_with("Length"))
+            name.resize(name.size() - strlen("Length"));
+        const std::string withoutScene = refusal(nullptr);
+        EXPECT_NE(withoutScene.npos, withoutScene.find(" " + name)) << withoutScene;
+        ++count;
+
+        // Render settings may be empty texts.
+        const bool takesPointer = types.size() > scene.size() && strchr("PS", types[scene.size()]);
+        if (takesPointer && name.find("SetRenCtrl") == name.npos) {
+            const std::string withScene = refusal(&other);
+            EXPECT_NE(withScene.npos, withScene.find(" " + name)) << withScene;
+        }
+    }
+    EXPECT_GT(count, 800);
 }

@@ -20,11 +20,21 @@ class MasterInPlace
     {
         VN_Vector angles = {0, 0, 0};
         VN_matrixExtractXyzRotation(instance->grot, &angles);
+        float toMaster[4][4];
+        VN_matrixInverse(master->gmat, toMaster);
         VN_modelSetMasterTransfoFromInstance(master, &instance->gscl, &angles, &instance->gtrs);
+        if (!former || former == master)
+            return;
+        // Below a deformed branch, the geometry is in the space of the model that deforms it, so that one moves along.
+        VN_matrixCopy(former->gmat, formerMatrix);
+        VN_matrixMultiply(former->gmat, toMaster, former->gmat);
+        VN_matrixMultiply(former->gmat, master->gmat, former->gmat);
+        VN_instanceSetMasterDependency(master, former);
     }
     ~MasterInPlace()
     {
-        VN_instanceSetMasterDependency(master, former);
+        if (former && former != master)
+            VN_matrixCopy(formerMatrix, former->gmat);
         const TemporaryValue role(master->role, VN_ALGO_RESTORING);
         VN_modelSetState(master, &scaling, &rotation, &translation);
     }
@@ -33,6 +43,7 @@ class MasterInPlace
   private:
     __VN_Model *master, *former;
     const VN_Vector scaling, rotation, translation;
+    float formerMatrix[4][4];
 };
 
 namespace

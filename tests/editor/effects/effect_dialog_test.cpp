@@ -167,24 +167,42 @@ TEST_F(EffectDialogs, TryTheirValuesWithThePoseThatHasNoKey)
     EXPECT_EQ(5, icon->trans.x);
 }
 
+static const char follows[] =
+    "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION nothing\nDIALOG_SETUP_FUNCTION "
+    "setup\nDIALOG_EDIT_FUNCTION setup\n_END\n"
+    "Dialog\n1, \"Follow\", 4, 1, 2, 100, 100, 500, 300\n"
+    "1, 2, \"OK\", 110, 110, 200, 130, 0\n2, 2, \"Cancel\", 210, 110, 300, 130, 0\n"
+    "3, 5, \"\", 110, 140, 300, 160, 0, 0, 0, 0\n4, 5, \"\", 110, 170, 300, 190, 0, 0, 0, 0\n"
+    "_SYMBOLS\nfirst 3\nsecond 4\n_END\n_EXCLUSIVE\n_END\n";
+
 // Functions of the shared object are called for each change, and may change other items.
 TEST_F(EffectDialogs, TellTheSharedObject)
 {
     std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
                                std::filesystem::copy_options::skip_existing);
-    custom_effect_list_struct *effect =
-        install("follows",
-                "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION nothing\nDIALOG_SETUP_FUNCTION setup\n_END\n"
-                "Dialog\n1, \"Follow\", 4, 1, 2, 100, 100, 500, 300\n"
-                "1, 2, \"OK\", 110, 110, 200, 130, 0\n2, 2, \"Cancel\", 210, 110, 300, 130, 0\n"
-                "3, 5, \"\", 110, 140, 300, 160, 0, 0, 0, 0\n4, 5, \"\", 110, 170, 300, 190, 0, 0, 0, 0\n"
-                "_SYMBOLS\nfirst 3\nsecond 4\n_END\n_EXCLUSIVE\n_END\n");
+    custom_effect_list_struct *effect = install("follows", follows);
     user.dialogs = {{user.typed(3, "leads"), {OK}}};
     applyByHand(effect);
     EXPECT_EQ(1, result);
     EXPECT_STREQ("leads", valueOf(effect, "first")->text);
     EXPECT_STREQ("follows", valueOf(effect, "second")->text);
     EXPECT_EQ(nullptr, effect->dialog.dsoData->callbacks[2]) << "the end of the dialog forgets them";
+}
+
+TEST_F(EffectDialogs, TellTheSharedObjectOfAnEffectInTheScene)
+{
+    std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
+                               std::filesystem::copy_options::skip_existing);
+    install("follows_on", std::string(follows) + "Icon follower EFFECT_ICON\n_OPERATOR\n"
+                                                 "RES shape MODELS GEOM N - -\n"
+                                                 "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
+    const QLN_Elem picked = handleOf(addBox());
+    custom_effect_list_struct *effect = nullptr;
+    ASSERT_EQ(1, vn_cusApply("Model", "follows_on", &picked, /*count=*/1, &effect));
+    user.dialogs = {{user.typed(3, "leads"), {OK}}};
+    edit(effect);
+    EXPECT_STREQ("leads", valueOf(effect, "first")->text);
+    EXPECT_STREQ("follows", valueOf(effect, "second")->text);
 }
 
 // Only effects whose icons are selected are changed.

@@ -14,6 +14,7 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
+#include "core/system/text.h"
 #include "core/system/vector_operators.h"
 #include "editor/kinematics/particle.h"
 #include "tests/database/saved_scene.h"
@@ -395,6 +396,8 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
 {
     __VN_Material *red = VN_materialAllocate();
     VN_graflistAddData(list, red, VN_GRAF_MATERIAL, VN_ADD_UNSELECTED);
+    red->userData = static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
+    VN_strSet(&red->userData->tag, "an effect's own");
     VN_materialAssociate(setup.ParticleModel, red);
     setup.CreateMotionPaths = setup.MaterialInterp = 1;
     setup.JitterRotate = 1;
@@ -408,6 +411,8 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
         ++count;
         ASSERT_EQ(1, spark->nbMtrl);
         EXPECT_NE(red, spark->mtrl[0]);
+        ASSERT_TRUE(spark->mtrl[0]->userData);
+        EXPECT_STREQ("an effect's own", spark->mtrl[0]->userData->tag);
         at(0);
         const VN_Vector start = {spark->gmat[3][0], spark->gmat[3][1], spark->gmat[3][2]};
         at(3);

@@ -68,6 +68,8 @@ TEST_F(SunTest, LocationsAreReadByLineAndKept)
 
     vn_locationListPut(&list, {"Quebec", 1, 2});
     vn_locationListPut(&list, {"A name that is longer than a row has room for", -60, -90});
+    vn_locationListPut(&list, {"A name that is longer than another", -60, -90});
+    EXPECT_EQ(3u, list.size()) << "rows have no room for the difference";
     ASSERT_TRUE(vn_locationListWrite(list));
     std::ofstream(shipped + "/Location.rsrc") << "Other/1 00 N/1 00 E\n"; // no longer read
     const std::vector<vn_Location> again = vn_locationListRead();

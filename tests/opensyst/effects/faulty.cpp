@@ -241,11 +241,19 @@ static int follow(const __VN_CustomContext *, int item, void *data)
     return QLN_EFFECT_FINE;
 }
 
+// A callback that is added while its item's callbacks are called is called with them.
+static int lead(const __VN_CustomContext *, int item, void *data)
+{
+    auto *dialog = static_cast<VN_CustomDialog *>(data);
+    VN_cusDialogItemCallbackRemove(dialog, item, lead, data);
+    return VN_cusDialogItemCallbackAdd(dialog, item, follow, data);
+}
+
 extern "C" int setup(const __VN_CustomContext *context)
 {
     VN_CustomDialog *dialog = nullptr;
     QLN_customContextGetDialog(context, &dialog);
-    return VN_cusDialogItemCallbackAdd(dialog, 3, follow, dialog);
+    return VN_cusDialogItemCallbackAdd(dialog, 3, lead, dialog);
 }
 
 // ---- Tells all that its context says
