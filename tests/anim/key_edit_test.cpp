@@ -13,8 +13,10 @@
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
+#include "tests/heard.h"
 
 namespace
 {
@@ -113,6 +115,17 @@ TEST_F(KeyEdit, CharactersAreKeyedWithTheirPartners)
     VN_mdlCharDefineKey(left, 2, VN_REMOVE_KEYS);
     EXPECT_EQ("45:0", keys(right, VN_FCV_MODEL_ROTATION_X));
     EXPECT_EQ(nullptr, curve(left, VN_FCV_MODEL_ROTATION_Z)) << "curves without keys go";
+
+    std::string said;
+    {
+        const TemporaryValue heardHere(VN_standaloneRenderer, 1);
+        const Heard heard([&](const vn_Message &message) { said += message.text; });
+        VN_mdlCharDefineKey(right, 46, VN_SET_KEYS);
+        EXPECT_EQ("", said);
+        VN_reldictActiveSet(/*id=*/-1, /*on=*/0, /*dependent=*/0);
+        VN_mdlCharDefineKey(right, 47, VN_SET_KEYS);
+        EXPECT_EQ("No active relation. Nothing keyed.", said);
+    }
 
     VN_setDopFcvTableFromDopeMode();
     int on = 0;

@@ -20,6 +20,7 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/transform.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/geometry/sample_spline.h"
 
 static constexpr int WRITE_AND_ANIMATE = VN_ACCESS_WRITE | VN_ACCESS_ANIMATE;
 
@@ -302,6 +303,39 @@ TEST_F(Parameters, OfACurveAloneHoldUntilTheFrameMoves)
     EXPECT_EQ(0, VN_modelGetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, /*coordSys=*/0));
     EXPECT_EQ(0, VN_modelSetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, /*coordSys=*/0));
     EXPECT_EQ(0, VN_camSetParam(VN_FCV_CAMERA_PATH, camera, nullptr, &value));
+}
+
+TEST_F(Parameters, OfPathsMoveWhatFollowsThem)
+{
+    __VN_Model *path = newModel("path", nullptr);
+    VN_modelAddDefinition(path, VN_MODELTYPE_SPLINE,
+                          makeSpline(VN_SPLINETYPE_LINEAR, {{0, 1, 0}, {10, 1, 0}}).release());
+    VN_graflistAddData(list, path, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_AttributeValue value = number(40);
+    const struct {
+        VN_ChapKind kind;
+        int index, type, relation;
+        const VN_Vector &place;
+    } rows[] = {
+        {VN_CHAP_MODELS, vn_elementOf(model)->index, VN_FCV_MODEL_PATH, VN_REL_MODEL_PATH, model->trans},
+        {VN_CHAP_CAMERAS, vn_elementOf(camera)->index, VN_FCV_CAMERA_PATH, VN_REL_CAMERA_PATH,
+         camera->position},
+        {VN_CHAP_CAMERAS, vn_elementOf(camera)->index, VN_FCV_INTEREST_PATH, VN_REL_INTEREST_PATH,
+         camera->interest},
+        {VN_CHAP_LIGHTS, vn_elementOf(spot)->index, VN_FCV_LIGHT_PATH, VN_REL_LIGHT_PATH, spot->position},
+        {VN_CHAP_LIGHTS, vn_elementOf(spot)->index, VN_FCV_LIGHT_INTEREST_PATH, VN_REL_LIGHT_INTEREST_PATH,
+         spot->interest},
+    };
+    for (const auto &row : rows) {
+        relate(row.kind, row.index, VN_CHAP_MODELS, vn_elementOf(path)->index, row.relation);
+        fcurve *along = fill(animate(row.kind, row.index, row.type), {{0, 0}, {10, 100}});
+        EXPECT_EQ(1, row.kind == VN_CHAP_MODELS
+                         ? VN_modelSetParam(row.type, model, along, &value, /*coordSys=*/0)
+                     : row.kind == VN_CHAP_CAMERAS ? VN_camSetParam(row.type, camera, along, &value)
+                                                   : VN_lightSetParam(row.type, spot, along, &value));
+        EXPECT_NEAR(4, row.place.x, 1e-4) << row.relation;
+        EXPECT_NEAR(1, row.place.y, 1e-4) << row.relation;
+    }
 }
 
 TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)

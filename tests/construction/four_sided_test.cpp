@@ -124,23 +124,27 @@ TEST_F(FourSided, PatchesBeginAtTheirCurves)
 // same points shape both ends.
 TEST_F(FourSided, CurvesThatDontMeetGoToTheMiddle)
 {
-    for (const int count : {4, 5, 8}) {
-        std::vector<__VN_Model *> curves = border(count, count, [&](const Points &points) {
-            return addSpline(VN_SPLINETYPE_BSPLINE, clampedBspline(points));
-        });
-        const VN_Vector corner = atFactor(curves[0], 0), shift = {0, 0, 0.5f};
-        float matrix[4][4];
-        VN_matrixTranslation(&shift, matrix);
-        VN_splineTransform(static_cast<VN_Spline *>(curves[0]->definition), matrix);
+    for (const int count : {4, 5, 8})
+        for (size_t moved = 0; moved < 4; ++moved) {
+            std::vector<__VN_Model *> curves = border(count, count, [&](const Points &points) {
+                return addSpline(VN_SPLINETYPE_BSPLINE, clampedBspline(points));
+            });
+            const VN_Vector corners[] = {atFactor(curves[moved], 0), atFactor(curves[moved], 1)},
+                            shift = {0, 0, 0.5f};
+            float matrix[4][4];
+            VN_matrixTranslation(&shift, matrix);
+            VN_splineTransform(static_cast<VN_Spline *>(curves[moved]->definition), matrix);
 
-        const __VN_Model *surface = make(curves);
-        ASSERT_TRUE(surface) << message;
-        float least = HUGE_VALF;
-        for (const double u : {0, 1})
-            for (const double v : {0, 1})
-                least = std::min(least, length(atFactors(surface, u, v) - corner - 0.5f * shift));
-        EXPECT_LT(least, 1e-4f) << count;
-    }
+            const __VN_Model *surface = make(curves);
+            ASSERT_TRUE(surface) << message;
+            for (const VN_Vector corner : corners) {
+                float least = HUGE_VALF;
+                for (const double u : {0, 1})
+                    for (const double v : {0, 1})
+                        least = std::min(least, length(atFactors(surface, u, v) - corner - 0.5f * shift));
+                EXPECT_LT(least, 1e-4f) << count << " keys, curve " << moved;
+            }
+        }
 }
 
 // For flat borders with evenly spaced points, the inner points of the surface are an even grid.

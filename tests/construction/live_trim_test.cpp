@@ -85,6 +85,28 @@ TEST_F(LiveTrim, HolesFollowTheirCurvesAndTheSurface)
     EXPECT_NE(geometry, trimmed->data[0]);
 }
 
+// As long as the file of the source is missing, a cube stands for it.
+TEST_F(LiveTrim, StaysAsItIsWithoutItsSource)
+{
+    cutBy(addWindow(2, 2));
+    at(0);
+    void *const geometry = source->definition;
+    const VN_ModelType type = source->type;
+    VN_Mesh *cube = VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f});
+    source->type = VN_MODELTYPE_MESH;
+    source->definition = source->data[0] = cube;
+    vn_elementOf(source)->standIn = 1;
+    at(1);
+    expectNear(holes(), {{2, 0, 2}}, 1e-3f);
+
+    vn_elementOf(source)->standIn = 0;
+    source->type = type;
+    source->definition = source->data[0] = geometry;
+    VN_meshDispose(&cube);
+    at(2);
+    expectNear(holes(), {{2, 0, 2}}, 1e-3f);
+}
+
 TEST_F(LiveTrim, ACurveCutsTwiceFromTwoDirections)
 {
     __VN_Model *window = addWindow(2, 2);

@@ -42,6 +42,7 @@ TEST_F(Repair, ASceneHasOneCamera)
         addCameras("eye", "eye_int", VN_ELEM_LOADING, given.loaded);
         vn_elemdictRemoveExtraCam(dict);
         EXPECT_EQ(given.left, names(VN_CHAP_CAMERAS));
+        EXPECT_EQ(0, vn_schematicNoRefreshFlag) << "the schematic shows later changes";
         VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_CAMERAS)], /*keepSelectedNodes=*/0);
     }
 }

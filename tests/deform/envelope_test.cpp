@@ -11,6 +11,7 @@
 #include "core/database/settings.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/pose.h"
+#include "core/deform/proportion.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
@@ -24,8 +25,12 @@
 #include "core/model/transform.h"
 #include "core/system/process.h"
 #include "core/system/scaling_method.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "samples/shapes.h"
+#include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
+#include "tests/geometry/sample_spline.h"
 
 namespace
 {
@@ -270,6 +275,43 @@ TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
     for (int i = 0; i < 2; ++i)
         expectNear(wanted[i], point(i), "edited", 1e-4f);
     expectNear(kept, point(2), "not edited");
+}
+
+// Proportional editing takes the points round the tagged one along.
+TEST_F(Skin, PointsThatFollowAnEditedOneStayThereToo)
+{
+    VN_ProportionSettings wide = vn_proportion;
+    wide.limit = 2;
+    for (const int distance : {0, 2, 4})
+        wide.profile[distance] *= 2;
+    const TemporaryValue reach(vn_proportion, wide);
+    const Loop line = {{0.2f, 0.1f, 0}, {0.8f, 0.2f, 0}, {1.3f, 0.1f, 0}, {1.9f, 0.2f, 0}, {2.6f, 0.1f, 0}};
+    const std::pair<VN_ModelType, void *> kinds[] = {
+        {VN_MODELTYPE_MESH, VN_meshCube({2, 1, 1}, {1, 0, 0})},
+        {VN_MODELTYPE_SPLINE, makeSpline(VN_SPLINETYPE_CARDINAL, line).release()},
+        {VN_MODELTYPE_NURBS_CURVE, makeCurve({4, 6, 0, {}}).release()},
+        {VN_MODELTYPE_PATCH, makePatch(patchKinds[0]).release()}};
+    for (const auto &[type, geometry] : kinds) {
+        bind(type, geometry, VN_ASSMTHD_NEAREST);
+        turn(joints[1], {0, 0, 1});
+        vn_PointRun run;
+        ASSERT_TRUE(vn_pointRun(skin->definition, type, /*runIndex=*/0, &run));
+        vn_setTagged(run, 1, /*tagged=*/true);
+        VN_Proportion *records = vn_proportionOfTagged(skin);
+        ASSERT_TRUE(records);
+        VN_applyProportion(records, type, skin->definition, {0, 0, 0}, {0.1f, 0.2f, 0.3f});
+        free(records);
+        std::vector<VN_Vector> edited;
+        for (int i = 0; i < run.count; ++i)
+            edited.push_back(vn_readPosition(run, i));
+
+        VN_envelopUpdateInitDef(skin);
+        VN_envelopCompUpdate(skin);
+        ASSERT_TRUE(vn_pointRun(skin->definition, type, /*runIndex=*/0, &run));
+        for (int i = 0; i < run.count; ++i)
+            expectNear(edited[size_t(i)], vn_readPosition(run, i), std::to_string(type).c_str(), 1e-4f);
+        turn(joints[1], {0, 0, 0});
+    }
 }
 
 TEST_F(Skin, TheRestOfAnEditedMeshKnowsItsNormals)

@@ -595,6 +595,30 @@ TEST(Boolean, BodiesWithARingOfEdgesInCommon)
     }
 }
 
+// Which triangles around the edge belong to the same body follows from their normals.
+TEST(Boolean, TetrahedraThatTouchInAnEdgeStayApart)
+{
+    const VN_Vector low = {0, 0, 0}, high = {0, 0, 2};
+    for (int turned = 0; turned < 12; ++turned) {
+        const auto tetrahedron = [&](float angle) {
+            const auto outer = [&](float by, float height) {
+                return VN_Vector{std::cos(angle + by), std::sin(angle + by), height};
+            };
+            return makeMesh({low, high, outer(0, 0.5f), outer(1, 1.2f)},
+                            {{2, 1, 0}, {1, 3, 0}, {3, 2, 0}, {2, 3, 1}});
+        };
+        const float angle = 0.5f * float(turned);
+        const MeshPtr first = tetrahedron(angle), second = tetrahedron(angle + 2.5f);
+        VN_meshUpdate(first.get());
+        VN_meshUpdate(second.get());
+        const Result both = compute(VN_BOOLEAN_UNION, first.get(), second.get());
+        ASSERT_TRUE(both.mesh);
+        EXPECT_EQ(both.mesh->nbVertices, 8) << turned;
+        EXPECT_EQ(both.mesh->nbPolygons, 8) << turned;
+        EXPECT_NEAR(volumeOf(both.mesh.get()), 2 * volumeOf(first.get()), 1e-5) << turned;
+    }
+}
+
 // Where two parts touch in an edge, a vertex on that edge keeps them apart. The next boolean might clean it up, or
 // another body might have a corner there.
 TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOnes)

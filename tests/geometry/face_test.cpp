@@ -215,6 +215,11 @@ TEST(FaceMesh, IsOnePolygonWithItsHoles)
     EXPECT_EQ(VN_validMesh(mesh.get(), /*verbose=*/1), 1);
     EXPECT_EQ(VN_faceNbTriangles(face.get()), 8);
 
+    FacePtr nurbs = makeNurbsFace({5, 4, 4});
+    for (int i = 0; i < 3; ++i)
+        nurbs->nurbsCurves[i].noStep = 2;
+    EXPECT_EQ(VN_faceNbTriangles(nurbs.get()), 2 * 13 + 2) << "two holes";
+
     // A hole without keys is ignored, and a face without a contour gives no mesh.
     face->holes[0].nbKey = 0;
     mesh.reset(VN_faceConvertToMesh(face.get()));

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 #include <set>
 
@@ -42,7 +43,8 @@ TEST(MeshOrder, APolygonTurnsAsItsNeighbour)
     EXPECT_EQ(ordered->polygons[1].material, 4);
 }
 
-// Two windows side by side and one apart from them. The second one looks the other way.
+// Two windows side by side and one apart from them. The second one looks the other way, as does a shutter at the last
+// edge of the first one's hole.
 TEST(MeshOrder, HolesTurnWithTheirPolygonAndJoinNothing)
 {
     std::vector<VN_Vector> corners;
@@ -53,7 +55,9 @@ TEST(MeshOrder, HolesTurnWithTheirPolygonAndJoinNothing)
                     {left + inset + float(x) * (5 - 2 * inset), inset + float(y) * (5 - 2 * inset), 0});
     const std::vector<std::vector<int>> windows = {{0, 1, 2, 3, -1, 7, 6, 5, 4},
                                                    {2, 10, 9, 1, -1, 12, 13, 14, 15},
-                                                   {16, 17, 18, 19, -1, 23, 22, 21, 20}};
+                                                   {16, 17, 18, 19, -1, 23, 22, 21, 20},
+                                                   {4, 7, 24}};
+    corners.push_back({1, 2, 3});
     const MeshPtr ordered = orderAndLink(makeMesh(corners, windows));
     for (int i = 0; i < 3; ++i) {
         std::vector<int> vertices;
@@ -61,6 +65,8 @@ TEST(MeshOrder, HolesTurnWithTheirPolygonAndJoinNothing)
             vertices.push_back(ordered->polygons[i].nodes[k].vertex);
         EXPECT_EQ(vertices, i == 1 ? std::vector({1, 9, 10, 2, -1, 15, 14, 13, 12}) : windows[size_t(i)]);
     }
+    for (int k = 0; k < 3; ++k)
+        EXPECT_EQ(ordered->polygons[3].nodes[k].vertex, (std::array{24, 7, 4})[size_t(k)]);
 }
 
 TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)

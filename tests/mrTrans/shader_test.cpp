@@ -211,7 +211,8 @@ TEST_F(Shader, AnimatedValuesSurviveTheirText)
     custom_value_struct *height = dialog->values.next, *speed = height->next;
     speed->fvalue = 3.1e-5f;
     height->fcv[0] = VN_fcurveAllocate(0, height);
-    VN_fcurveAddKey(height->fcv[0], VN_fkeyCreate(0.5f, 2, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(height->fcv[0],
+                    VN_fkeyCreate(0.5f, 2, /*slope=*/3, VN_SLOPE_SET_BY_USER, VN_INTERP_LINEAR));
     VN_fcurveAddKey(height->fcv[0], VN_fkeyCreate(1, 4, /*slope=*/0, /*slopeFlags=*/0, VN_INTERP_FLAT));
     height->fcv[0]->postExtrap = VN_EXTRAP_CYCLE;
     char *text = VN_cusEncodeDataString(dialog, 0, nullptr);
@@ -226,6 +227,9 @@ TEST_F(Shader, AnimatedValuesSurviveTheirText)
     EXPECT_EQ(VN_INTERP_FLAT, read->fcv[0]->keys[1].interp);
     EXPECT_EQ(speed->fvalue, read->next->fvalue);
     EXPECT_EQ(nullptr, read->next->fcv[0]);
+    char *textAgain = VN_cusEncodeDataString(&again->dialog, 0, nullptr);
+    EXPECT_STREQ(text, textAgain) << "all that is written about keys and curves is also read";
+    free(textAgain);
     free(text);
 }
 

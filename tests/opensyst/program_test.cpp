@@ -2,6 +2,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/scenefile/scene_digest.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effect_run.h"
 #include "core/opensyst/custom_effect/effects.h"
@@ -205,6 +206,16 @@ TEST_F(Programs, SettingsComeBackWithTheScene)
         EXPECT_EQ(texts[i], valueOf(effect, ("txt" + std::to_string(i + 1)).c_str())->text);
     EXPECT_EQ(0.1f + 1e-7f, valueOf(effect, "size")->fvalue);
     EXPECT_EQ(0.1f, valueOf(effect, "tint")->color[1]);
+
+    const std::function<void()> changes[] = {[&] { VN_strSet(&valueOf(effect, "txt4")->text, "a b c"); },
+                                             [&] { valueOf(effect, "size")->fvalue = 0.2f; },
+                                             [&] { valueOf(effect, "tint")->color[2] = 0.3f; }};
+    for (const auto &change : changes) {
+        const vn_SceneDigest saved = vn_sceneDigest(vn_currentDict());
+        EXPECT_TRUE(vn_sceneDigestsEqual(saved, vn_sceneDigest(vn_currentDict())));
+        change();
+        EXPECT_FALSE(vn_sceneDigestsEqual(saved, vn_sceneDigest(vn_currentDict()))) << "it must be saved";
+    }
 }
 
 // Loading a scene repeats the exchange between effects and their programs. Effects that send or receive whole scenes

@@ -33,6 +33,7 @@ class MasterInPlace
     }
     ~MasterInPlace()
     {
+        VN_instanceSetMasterDependency(master, former);
         if (former && former != master)
             VN_matrixCopy(formerMatrix, former->gmat);
         const TemporaryValue role(master->role, VN_ALGO_RESTORING);

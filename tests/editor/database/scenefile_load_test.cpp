@@ -23,6 +23,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
 #include "core/model/history.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -718,6 +719,30 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     ASSERT_NE(nullptr, road);
     EXPECT_NE(nullptr, VN_findGlData(list, road, VN_GRAF_MODEL));
     models.push_back(road);
+}
+
+// Shaders belong to the scene in which they are.
+TEST_F(SceneLoad, OfALightAloneLeavesItsShader)
+{
+    light *lamp = VN_newLight(VN_LIGHT_INFINITE);
+    const int index = vn_elementOf(lamp)->index;
+    __VN_UDF *glow = lamp->shader = VN_udfAllocate();
+    VN_udfSetName(glow, "glow");
+    glow->chapterId = chapter(VN_CHAP_LIGHT_SHADERS);
+    vn_udfReplace(lamp, chapter(VN_CHAP_LIGHTS), /*former=*/nullptr, glow);
+    show("door");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string file = elem(VN_CHAP_LIGHTS, index)->listNode->fullName;
+    clearScene();
+
+    const int loaded = VN_elemdictAddElem(
+        dict, chapter(VN_CHAP_LIGHTS), VN_dbScnGetListNode(file.c_str(), /*extra=*/nullptr, /*cutSuffix=*/0));
+    elem(VN_CHAP_LIGHTS, loaded)->isNew = VN_ELEM_LOADING;
+    EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, /*wholeScene=*/0, /*latestVersions=*/0));
+    const light *alone = vn_lightOf(elem(VN_CHAP_LIGHTS, loaded));
+    ASSERT_NE(nullptr, alone);
+    EXPECT_EQ(nullptr, alone->shader);
 }
 
 // Curves have moved the car, and the masses of bodies were computed. These aren't changes by the user, so "Delete" must

@@ -142,6 +142,12 @@ TEST_F(QuickStretches, FramesAreTheSameAloneAndInTheirSequence)
         cornerAt(100);
         EXPECT_EQ(0, length(sequence[frame] - cornerAt(frame))) << frame;
     }
+    for (int frame = 0; frame < 5; ++frame) {
+        cornerAt(100);
+        const VN_Vector alone = cornerAt(frame);
+        cornerAt(frame + 1);
+        EXPECT_EQ(0, length(alone - cornerAt(frame))) << "a step back to " << frame;
+    }
 }
 
 TEST_F(QuickStretches, AnswerToAChangedCurveInTheSameFrame)

@@ -464,7 +464,8 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
 {
     struct {
         VN_ChnRemote remote;
-        const char *registry, *expected;
+        const char *registry;
+        std::string expected, remoteDirectory = "there";
     } const rows[] = {
         {VN_CHN_LOCAL, nullptr, "-VN_RUN"},
         {VN_CHN_LOCAL, "VANT-BROADCAST\noff\n5000\n", "-VN_RUN"},
@@ -474,6 +475,9 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
         {VN_CHN_BROADCAST, nullptr, "-VN_RUN"},
         {VN_CHN_OTHER_MACHINE, nullptr,
          "-VN_RUN -mode LOCAL_SERVER localhost 1125 _DATA speed 3 _END tcp there/ told"},
+        {VN_CHN_OTHER_MACHINE, nullptr,
+         "-VN_RUN -mode LOCAL_SERVER localhost 1125 _DATA speed 3 _END tcp " + folder.string() + "/ told",
+         ""},
     };
     writeFile("told",
               "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
@@ -487,7 +491,7 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
         _vn_ChnDrv told = driver("told", {"turn"});
         told.remote = row.remote;
         told.remoteHost = "localhost";
-        told.remoteDirectory = "there";
+        told.remoteDirectory = row.remoteDirectory;
         told.parameters = "_DATA\nspeed 3\n_END\n";
         add(told);
         ASSERT_TRUE(connect("ball.rotz = CHN told.turn"));

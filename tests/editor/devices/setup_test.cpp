@@ -271,6 +271,10 @@ TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
         EXPECT_FALSE(read.complete) << "it was cut off";
         EXPECT_GE(read.rows.size(), 2u);
     }
+    writeFile("notes.chd", "Take 3 was the best one.\n");
+    VN_ChnTakeData none;
+    EXPECT_FALSE(vn_chnReadTake(folder / "notes.chd", &none));
+
     for (const char *name : {"TAKE.0001", "TAKE.0003", "TAKE.12"})
         std::filesystem::create_directory(folder / name);
     EXPECT_EQ(4, vn_chnNextTake(folder, /*first=*/1));

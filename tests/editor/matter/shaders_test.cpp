@@ -273,8 +273,15 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     const auto frameOf = [](const __VN_UDF *shader) {
         return VN_secToFrame(shader->values->fcv[0]->keys[0].time);
     };
+    __VN_Model *selected = newModel("bowl", nullptr);
+    VN_graflistAddData(list, selected, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    VN_findGlData(list, selected, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    selected->mtrl = static_cast<__VN_Material **>(malloc(sizeof(__VN_Material *)));
+    selected->mtrl[0] = material;
+    selected->nbMtrl = 1;
     const std::function<void()> changes[] = {
         [] { vn_sequenceOffsetAndScale(/*all=*/1, 0, /*pivot=*/0, 100, /*offset=*/0, 2); },
+        [] { vn_sequenceOffsetAndScale(/*all=*/0, 0, /*pivot=*/0, 100, /*offset=*/0, 2); },
         [&] { vn_dictFcurvesScale(dict, 2); }};
     for (const auto &change : changes) {
         inOneCommand(change, UNSAVED_CHANGE); // without a dialog, its values have no text
@@ -287,6 +294,8 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     }
 
     VN_historyDispose();
+    free(std::exchange(selected->mtrl, nullptr));
+    selected->nbMtrl = 0;
     VN_deleteMaterialShaders(material);
     free(material);
 }
