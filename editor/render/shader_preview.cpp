@@ -403,5 +403,5 @@ void VN_shdbTerminate()
         return;
 
     preview.reset();
-    VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+    VN_displayStatus("");
 }

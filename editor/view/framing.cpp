@@ -301,8 +301,8 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
 namespace
 {
 struct FramedBounds {
-    VN_Bound models = vn_emptyBound; // for perspective views
-    VN_Bound all = vn_emptyBound;    // including the scene's camera
+    VN_Bound models = vn_emptyBound;
+    VN_Bound cameras = vn_emptyBound;
     VN_Bound curves = vn_emptyBound;
     bool anything = false; // also nodes without points
 };
@@ -330,15 +330,11 @@ static FramedBounds collect(VN_GrafList *list, int allNodes)
         framed.anything = true;
         const VN_Camera *camera = isCamera(node) ? vn_cameraOf(node) : nullptr;
         if (camera)
-            addAround(&framed.all, node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
+            addAround(&framed.cameras, node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
         else if (node->type == VN_GRAF_FCURVE)
             addCurve(&framed.curves, node);
     });
     eachFramedPoint(list, allNodes, [&](const VN_Vector &point) { vn_include(&framed.models, point); });
-    if (!vn_isEmpty(framed.models)) {
-        vn_include(&framed.all, vn_lowOf(framed.models));
-        vn_include(&framed.all, vn_highOf(framed.models));
-    }
     return framed;
 }
 
@@ -364,7 +360,7 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds
     }
 
     // The scene's camera counts only if there are no models: if it is far away, it would make them tiny.
-    const VN_Bound &box = vn_isEmpty(framed.models) ? framed.all : framed.models;
+    const VN_Bound &box = vn_isEmpty(framed.models) ? framed.cameras : framed.models;
     VN_Vector low = vn_lowOf(box), high = vn_highOf(box);
     switch (camera->viewType) {
     case VN_VIEW_SCHEMATIC: {
@@ -384,7 +380,7 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds
             frameCurves(view, framed.curves);
         return;
     case VN_VIEW_DOPESHEET:
-        if (!vn_isEmpty(framed.all))
+        if (!vn_isEmpty(box))
             VN_dopeSheetFrame(view, /*force=*/1);
         return;
     case VN_VIEW_SPREADSHEET:

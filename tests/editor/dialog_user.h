@@ -37,6 +37,7 @@ class DialogUser
         int above = 0;        // clicks this far above the middle of the item
         bool isAdded = false; // Shift is held, so other rows stay selected
         int held = 0;         // this key is held while the pointer is on the item, and during the click
+        bool withControl = false; // Ctrl is held, too
     };
     static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
@@ -202,6 +203,8 @@ class DialogUser
         const VN_Scroll &item = dialog.items[action.item - 1];
         if (action.isAdded)
             steps.push_back(gl::press(gl::LEFTSHIFTKEY));
+        if (action.withControl)
+            steps.push_back(gl::press(gl::LEFTCTRLKEY));
         if (action.held)
             steps.insert(steps.end(), {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2),
                                        gl::press(action.held), gl::polls(9)});
@@ -216,6 +219,8 @@ class DialogUser
             steps.push_back(gl::release(gl::LEFTSHIFTKEY));
         if (action.held)
             steps.push_back(gl::release(action.held));
+        if (action.withControl)
+            steps.push_back(gl::release(gl::LEFTCTRLKEY));
         if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
             const int moves = action.row - std::max(popup->menu->current, 0);
             for (int i = 0; i < std::abs(moves); ++i)
@@ -236,7 +241,7 @@ class DialogUser
         if (action.row >= 0)
             text += (action.isAdded ? " also row " : " row ") + std::to_string(action.row);
         if (action.held)
-            text += " with a held key";
+            text += action.withControl ? " with Ctrl and a key" : " with a held key";
         if (action.byX || action.byY)
             text += " dragged by " + std::to_string(action.byX) + " " + std::to_string(action.byY);
         return text;

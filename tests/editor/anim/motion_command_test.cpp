@@ -333,9 +333,10 @@ TEST_F(MotionCommands, ResetTellsWhichPathsStay)
 
 TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
 {
-    __VN_Model *ball = shown("ball");
-    for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_ROTATION_Y})
-        VN_fcurveAddKey(animate(ball, type), vn_newFrameKey(1, 7, VN_INTERP_LINEAR));
+    __VN_Model *ball = shown("ball"), *box = shown("box");
+    for (__VN_Model *model : {ball, box})
+        for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_ROTATION_Y})
+            VN_fcurveAddKey(animate(model, type), vn_newFrameKey(1, 7, VN_INTERP_LINEAR));
 
     constexpr int RESET_ROTATION = 716, X = 1;
     VN_Event event = choice(RESET_ROTATION, X);
@@ -343,8 +344,10 @@ TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
     vn_resetCurves(&event);
     EXPECT_EQ("1:7 4:7 5:7", keysAt(vn_elementOf(ball), 1)) << "only a camera is selected";
     selectOnly(nodeOf(ball));
+    nodeOf(box)->selected = VN_SELECTED_NODE;
     vn_resetCurves(&event);
     EXPECT_EQ("1:7 5:7", keysAt(vn_elementOf(ball), 1));
+    EXPECT_EQ("1:7 5:7", keysAt(vn_elementOf(box), 1));
 }
 
 TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
@@ -680,6 +683,18 @@ TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
     for (const auto &[command, expected] : cases) {
         const std::string said = toldBy(command, {{1}});
         EXPECT_NE(said.find(expected), said.npos) << expected << said;
+    }
+}
+
+TEST_F(MotionCommands, TrajectoriesTellWhatIsMissing)
+{
+    __VN_Model *model = shown("model");
+    for (__VN_GrafNode *node : {static_cast<__VN_GrafNode *>(nullptr), nodeOf(model)}) {
+        selectOnly(node);
+        const std::string said = toldBy(vn_translationsToTrajectories, {});
+        EXPECT_NE(said.find(node ? "No model with explicit translation" : "A model must be selected"),
+                  said.npos)
+            << said;
     }
 }
 

@@ -345,6 +345,38 @@ TEST_F(Spreadsheet, CellsAreSelectedWithTheMouse)
     EXPECT_EQ("..x", inScene);
 }
 
+// While a selection is dragged beyond an edge, the table scrolls there.
+TEST_F(Spreadsheet, AWideTableFollowsADrag)
+{
+    const PresentUser user;
+    VN_graflistAddData(list, newModel("car"), VN_GRAF_MODEL, 0);
+    __VN_SprdSetupGroup group = query("this.chptyp == MOD");
+    group.fields = {{attribute("name"), 40}, {attribute("etrnx"), 40}, {attribute("etrny"), 40}};
+    const ShownSheet shown(dict, group);
+    __VN_StructSpdsheet &sheet = *shown.view.sheet;
+    const auto columnAfterDrag = [&](int fromX, int toX) {
+        int y = 599;
+        while (y > 0 && sheet.positionAt(300, y).row != 0)
+            --y;
+        gl::qreset();
+        std::vector<gl::Step> steps = {gl::pointer(fromX, y), gl::press(gl::LEFTMOUSE)};
+        for (int i = 0; i < 60; ++i)
+            steps.push_back(gl::pointer(toX + i % 2, y));
+        steps.push_back(gl::release(gl::LEFTMOUSE));
+        gl::play(steps);
+        for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
+            ;
+        VN_Event press = {};
+        press.code = gl::LEFTMOUSE;
+        press.x = fromX;
+        press.y = y;
+        sheet.press(press);
+        return sheet.positionAt(300, y).column;
+    };
+    EXPECT_LT(0, columnAfterDrag(300, 810));
+    EXPECT_EQ(0, columnAfterDrag(300, 5)) << "over the numbers of the rows";
+}
+
 TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
 {
     std::unique_ptr<VN_SprdSetup> setup(vn_sprdNewSetup());

@@ -3,9 +3,12 @@
 #include "core/model/graflist/colour.h"
 #include "core/model/history.h"
 #include "core/system/process.h"
+#include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/pointer.h"
 
@@ -98,6 +101,18 @@ TEST_F(HeldClick, PaintsTheModelItsBranchOrItsTree)
     EXPECT_EQ("arm ", painted(gl::LEFTMOUSE));
     EXPECT_EQ("arm hand ", painted(gl::MIDDLEMOUSE));
     EXPECT_EQ(std::string("body "), painted(gl::RIGHTMOUSE).substr(0, 5));
+}
+
+TEST_F(HeldClick, ThatMissesLeavesNoNameOfTheFormerSelection)
+{
+    const TemporaryValue window(VN_sysid, gl::winget());
+    for (const VN_TSupraMode mode :
+         {VN_KEYMODE_SELECT, VN_KEYMODE_RECTANGULAR_SELECT, VN_KEYMODE_RECTANGULAR_UNSELECT}) {
+        VN_displayStatus("arm");
+        ASSERT_STREQ("arm", VN_currentMsg);
+        EXPECT_TRUE(click(mode, gl::LEFTMOUSE, /*under=*/nullptr));
+        EXPECT_STREQ("", VN_currentMsg);
+    }
 }
 
 TEST_F(HeldClick, InASpreadsheetIsLeftToIt)

@@ -647,6 +647,10 @@ TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)
     EXPECT_TRUE(near(box(TAGGED).second, {-1, 1, 1}));
     VN_tagScal(&pointer->view, VN_ONLY_X, &twice, '*');
     EXPECT_TRUE(near(box(TAGGED).first, {-2, -1, -1}));
+    const VN_Vector deep = {1, 1, 3};
+    VN_tagScal(&pointer->view, VN_ONLY_Z, &deep, '*');
+    EXPECT_TRUE(near(box(TAGGED).first, {-2, -1, -3}));
+    EXPECT_TRUE(near(box(TAGGED).second, {-2, 1, 3}));
 }
 
 TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)

@@ -555,6 +555,19 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
     vn_paintVertexBrush();
     EXPECT_EQ("ddgddddg", colours());
     EXPECT_EQ(VN_SHADING_VERTEX_COLOUR, material.shadingModel);
+
+    session->pastesColours = vn_viewpolys[0].isSelected = true;
+    vn_paintPolygonAttribRotate(gl::LEFTMOUSE);
+    EXPECT_EQ("dgdddddg", colours());
+    vn_paintPolygonAttribCopy();
+    vn_viewpolys[1].isSelected = true;
+    vn_paintPolygonAttribPaste(/*coordinates=*/false, /*colours=*/true);
+    EXPECT_EQ("dgdddgdd", colours());
+    for (vn_ViewPoly &polygon : vn_viewpolys)
+        polygon.isSelected = false;
+    VN_gamesUndo(&session->modelHistory);
+    VN_gamesUndo(&session->modelHistory);
+    EXPECT_EQ("ddgddddg", colours());
     VN_gamesUndo(&session->modelHistory);
     EXPECT_EQ("--------", colours());
     EXPECT_EQ(VN_SHADING_CONSTANT, material.shadingModel);

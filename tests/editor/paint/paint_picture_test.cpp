@@ -297,17 +297,18 @@ TEST_F(PaintPictureView, APolygonIsOutlinedWhereItShowsThePicture)
     VN_modelAddDefinition(session.model, VN_MODELTYPE_MESH, mesh);
     vn_3Dmodel();
     const auto outline = [] {
-        vn_paintOverlaysRedraw();
         std::string text;
         for (int y = 2; y >= 0; --y)
             for (int x = 0; x < 4; ++x)
                 text += (seen(x, y) ? "#" : ".") + std::string(x == 3 && y > 0 ? "|" : "");
         return text;
     };
+    vn_paintOverlaysRedraw();
     EXPECT_EQ("....|....|....", outline()) << "it isn't selected";
-    vn_viewpolys[0].isSelected = true;
+    vn_paintFlagClipPolygons(gl::LEFTMOUSE);
     EXPECT_EQ("..#.|.##.|###.", outline());
     texture->vOffset = -1.0f / 3;
+    vn_paintOverlaysRedraw();
     EXPECT_EQ("....|..#.|.##.", outline()) << "a pixel further down";
     vn_viewpolys.clear();
     VN_modelDispose(&session.model, VN_WITHOUT_BROTHERS);

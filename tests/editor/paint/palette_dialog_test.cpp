@@ -54,3 +54,14 @@ TEST_F(PaletteDialog, ChangesAreUndone)
     EXPECT_EQ("20 40 60", withKey(0));
     EXPECT_LT(std::stoi(withKey(40)), 20) << "between black and the key";
 }
+
+// Gradations and swaps wait for a second entry. Meanwhile, other commands are grey.
+TEST_F(PaletteDialog, CommandsTakeASecondEntry)
+{
+    const auto shortcut = [](int key) {
+        return DialogUser::Action{.item = SELECTED, .held = key, .withControl = true};
+    };
+    chosen({{GRADATE}, {.item = GRID, .above = 30}, {OK}});
+    chosen({{.item = GRID, .isAdded = true}, {SWAP}, {.item = GRID, .above = 30}, {OK}});
+    chosen({shortcut(gl::AKEY), shortcut(gl::CKEY), shortcut(gl::XKEY), shortcut(gl::VKEY), {OK}});
+}

@@ -351,6 +351,15 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
             numbers += call.substr(place + 6, 1);
     EXPECT_EQ("13", numbers) << "the second one is missing";
 
+    put("mixed.1", std::string(size_t(VN_xmaxscreen) + 100, 'a'));
+    put("mixed.2", "abc|def");
+    std::string remarks;
+    for (const int last : {1, 2})
+        for (const std::string &call : gl::record([&] { vn_sequenceShow(path("mixed.1").c_str(), last, 0); }))
+            if (call.starts_with("charstr") && call.find("too large") != call.npos)
+                remarks += std::to_string(last);
+    EXPECT_EQ("1", remarks) << "the second one fits";
+
     user.dialogs = {{{picture_information::OK}}};
     VN_dialPictureInfo(path("walk.1").c_str());
 

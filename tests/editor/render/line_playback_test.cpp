@@ -1,5 +1,7 @@
 #include "editor/render/linefile/playback.h"
 
+#include <algorithm>
+
 #include "core/picture/picture.h"
 #include "core/system/collected_errors.h"
 #include "dialogs/browser.h"
@@ -154,6 +156,18 @@ TEST_F(LinePlayback, FollowsThePointer)
         ASSERT_LT(0, window);
         EXPECT_EQ(c.frame, shownIn(window));
     }
+}
+
+// Another window may cover the last frame until the user clicks.
+TEST_F(LinePlayback, DrawsItsLastFrameAgain)
+{
+    options.isTimed = false;
+    gl::play({gl::polls(20), gl::post(gl::REDRAW, 1), gl::polls(20), gl::press(gl::LEFTMOUSE)});
+    int window = 0;
+    const std::vector<std::string> calls = gl::record([&] { window = play(); });
+    EXPECT_EQ(6, shownIn(window));
+    EXPECT_TRUE(std::ranges::any_of(
+        calls, [](const std::string &call) { return call.starts_with("reshapeviewport"); }));
 }
 
 TEST_F(LinePlayback, IsWhereItsSpeedBringsIt)

@@ -308,6 +308,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
     VN_RenControl &control = VN_defaultControl;
     control.prv = {1, 1, 1, 1, 1, 1, 0, /*xres=*/720, /*yres=*/30};
     control.rndsbfrm = 1;
+    control.dispfb = 0; // for renders into files alone
     gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
     gl::winopen("");
     gl::RGBmode();

@@ -11,9 +11,12 @@
 #include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
+#include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "editor/effects/custom_dialog.h"
 #include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview/preview_scene.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/accepted.h"
@@ -124,6 +127,17 @@ TEST_F(ShaderBall, IsRenderedWhenParametersChange)
     VN_shdbTerminate();
     EXPECT_EQ(0, VN_shdbUIActive());
     VN_shdbTerminate();
+}
+
+TEST_F(ShaderBall, LeavesNoMessageBehind)
+{
+    const TemporaryValue window(VN_sysid, gl::winopen("main"));
+    const TemporaryValue editor(VN_standaloneRenderer, 0);
+    VN_shdbInitialize(VN_shaderGetDialog(instance->shader), instance);
+    VN_shdbCtrlParmsChanged(instance);
+    EXPECT_STREQ("Connecting to previewer.", VN_currentMsg);
+    VN_shdbTerminate();
+    EXPECT_STREQ("", VN_currentMsg);
 }
 
 TEST_F(ShaderBall, ClosesWithTheDialogOfItsShader)

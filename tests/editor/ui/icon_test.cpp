@@ -1,5 +1,6 @@
 #include "editor/ui/icon.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <limits.h>
@@ -189,7 +190,15 @@ TEST_F(Icons, AreSelectedAndDragged)
 
     const gl::Step from = pointerOn(".");
     const __VN_Icon moved = *find(".."), still = *find("old");
-    use({from, down, gl::pointer(from.a + 30, from.b - 20), up});
+    const std::vector<std::string> calls = gl::record([&] {
+        use({from, down, gl::pointer(from.a + 30, from.b - 20), up});
+    });
+    const auto isFrame = [](const std::string &call) { return call.starts_with("gsync"); };
+    const auto firstFrame = std::ranges::find_if(calls, isFrame);
+    const auto lastFrame = std::find_if(calls.rbegin(), calls.rend(), isFrame).base();
+    ASSERT_NE(calls.end(), firstFrame);
+    EXPECT_NE(lastFrame, std::find(firstFrame, lastFrame, "charstr(\"..\")"))
+        << "their names are drawn while the button is held";
     EXPECT_EQ(". .. ", labels(true)) << "all that are selected go along";
     EXPECT_EQ(moved.x + 30, find("..")->x);
     EXPECT_EQ(moved.y - 20, find("..")->y);

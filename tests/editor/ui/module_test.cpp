@@ -16,6 +16,7 @@
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/status.h"
+#include "tests/accepted.h"
 #include "tests/editor/ui/main_window.h"
 
 using namespace gl;
@@ -337,6 +338,30 @@ TEST_F(Modules, KeepTheHelpOfAHeldKeyBehindAClick)
         VN_moduleRun(VN_MODULE_MODEL, &event);
         EXPECT_STREQ(VN_currentLeftmouse, help);
     }
+}
+
+// Curves have no points of models. The accepted text tells what the user learns there from a click in each mode.
+TEST_F(Modules, SayWhichViewsShowPoints)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FCURVES;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    const auto window = std::exchange(VN_sysid, 0); // messages go to stderr
+    for (const VN_ModuleMode &mode : vn_modelModule.modes) {
+        if (!std::set<std::string>{"Add Point", "Edit Coordinates", "Delete Point", "Attach Hole",
+                                   "Draw Mesh"}
+                 .contains(mode.text))
+            continue;
+        testing::internal::CaptureStderr();
+        VN_Event press = {}, *event = &press;
+        press.type = VN_EVENT_VIEW;
+        press.code = LEFTMOUSE;
+        press.data = &view;
+        mode.click(&event);
+        addToAccepted(std::string(mode.text) + ": " + testing::internal::GetCapturedStderr());
+    }
+    VN_sysid = window;
 }
 
 TEST_F(Modules, SayThatNothingIsSelected)

@@ -534,6 +534,9 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
     EXPECT_EQ(100, VN_frameEnd) << "given up";
     type(1146, 60, "50\r");
     EXPECT_EQ(50, VN_frameCurrent);
+    VN_frameCurrent = 60;
+    type(1146, 60, "\r");
+    EXPECT_EQ(60, VN_frameCurrent) << "the field begins with the present number";
     for (const int x : {1110, 1125, 1146}) {
         VN_frameCurrent = 50;
         type(x, 60, "7\r", 2);

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "core/model/graflist/colour.h"
@@ -146,6 +147,13 @@ TEST_F(Decorations, MeasureTheWorldWithRulers)
         EXPECT_TRUE(left > front.frame.xmin && left + width <= front.frame.xmax) << call << " at " << left;
     }
     EXPECT_EQ("\"0.0\"\"7.0\"\"14.0\"\"21.0\"\"28.0\"\"35.0\"", labels);
+
+    const VN_Irect frame = front.frame;
+    front.frame.ymax = front.frame.ymin + 40;
+    const std::vector<std::string> withoutRoom = gl::record([&] { VN_rulerDraw(front.horizRuler); });
+    EXPECT_TRUE(std::ranges::none_of(withoutRoom,
+                                     [](const std::string &call) { return call.starts_with("charstr"); }));
+    front.frame = frame;
     front.camera->position.x = front.camera->interest.x = 0;
     front.camera->fov = 20;
     VN_rulerSetActive(front.horizRuler, /*active=*/0);

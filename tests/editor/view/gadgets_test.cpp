@@ -171,6 +171,7 @@ TEST_F(Gadgets, RememberCameras)
     const irix::Clock clock =
         irix::setClock({[] { return 0.0; }, [](double) {}}); // the box is lit for a while
     EXPECT_EQ(1, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, (memo.left + memo.right) / 2));
+    EXPECT_EQ(0, VN_memoCamHandle(&view(3), gl::MIDDLEMOUSE, view(3).memoCams[3].right + 50));
     irix::setClock(clock);
     look(30);
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // already in use, so not overwritten

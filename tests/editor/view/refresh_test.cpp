@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <set>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -55,6 +56,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/display_modes.h"
+#include "editor/view/draw_over.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/framing.h"
 #include "editor/view/memo_cameras.h"
@@ -496,6 +498,46 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
     EXPECT_EQ(1, shade);
     props->anti_lev = 1;
     props->stopFct = VN_stopFunction;
+}
+
+// Whatever a view has displayed before, it shows a moved model as if its display had just been chosen.
+TEST_F(Refresh, ShowsTheSameAfterEachOtherDisplay)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    std::vector<uint8_t> plane(290 * 170, 40);
+    VN_Picture picture = {290, 170, 1, VN_FIELD_BOTH, 0, plane.data(), plane.data(), plane.data(), nullptr};
+    const std::string name = testing::TempDir() + "behind.pic";
+    ASSERT_EQ(1, VN_pictureWrite(name.c_str(), &picture, nullptr));
+    view.rotoSettings.dovName = strdup(name.c_str());
+    models[0]->vrot.y = 0.5f;
+    node->selected = VN_SELECTED_NODE;
+
+    const auto shownAt = [&](float x) {
+        models[0]->trans.x = x;
+        VN_modelUpdateSonState(/*father=*/nullptr, models[0], VN_WITH_SUBTREE);
+        const std::vector<uint32_t> inMainWindow = shownIn(view.viewport);
+        return view.displayType == VN_DISPLAY_WIRE ? inMainWindow : gl::image(view.glWindow).pixels;
+    };
+    constexpr VN_DisplayType displays[] = {VN_DISPLAY_WIRE,    VN_DISPLAY_SHADE, VN_DISPLAY_ROTO_W,
+                                           VN_DISPLAY_ROTO_SH, VN_DISPLAY_GHOST, VN_DISPLAY_MATTE};
+    for (const VN_DisplayType display : displays) {
+        VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
+        VN_dispModeToggle(&view, display);
+        ASSERT_EQ(display, view.displayType);
+        const std::vector<uint32_t> before = shownAt(0), moved = shownAt(2);
+        EXPECT_TRUE(before != moved) << display;
+        for (const VN_DisplayType other : displays) {
+            VN_dispModeToggle(&view, other);
+            shownAt(0);
+            VN_dispModeToggle(&view, display);
+            shownAt(0);
+            EXPECT_TRUE(moved == shownAt(2)) << display << " after " << other;
+        }
+    }
+    VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
+    vn_dropDrawOverSlots(&view);
+    free(view.rotoSettings.dovName);
+    VN_initRotoscopy(&view);
 }
 
 // Without perspective, the depths of the whole scene share the range between the planes of the camera.
@@ -1180,6 +1222,54 @@ TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
     EXPECT_EQ(2, defined()) << "the next picture of a sequence";
     for (const int i : {0, 3})
         VN_template.views[i].gprops->texture.active = 0;
+}
+
+TEST_F(Refresh, DrawsPartsOfTheOnlyView)
+{
+    __VN_Grafport &view = shadedView();
+    vn_windowZoomToggle(&view);
+    const auto seen = [&] {
+        vn_refreshChanged();
+        vn_refreshNow();
+        return gl::image(view.glWindow).pixels;
+    };
+    seen();
+    const std::vector<uint32_t> unselected = seen();
+    for (int i = 0; i < 9; ++i) {
+        node->selected = VN_SELECTED_NODE;
+        EXPECT_TRUE(seen() != unselected) << i;
+        node->selected = VN_SELECTED_NOT;
+        EXPECT_TRUE(seen() == unselected) << i;
+    }
+    VN_unZoomWindow(&view);
+}
+
+TEST_F(Refresh, ReplaysLinesInShadedViews)
+{
+    __VN_Grafport &view = shadedView();
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = 3;
+    view.fastPlay.on = 1;
+    VN_fastPlaySet(/*on=*/1);
+    VN_playBackRun = 1;
+    const auto seen = [&] {
+        vn_refreshContents();
+        vn_refreshNow();
+        return gl::image(view.glWindow).pixels;
+    };
+    const std::vector<uint32_t> first = seen();
+    EXPECT_GT(std::set(first.begin(), first.end()).size(), 1u);
+    EXPECT_TRUE(vn_fastPlayHas(&view, 1));
+    models[0]->trans.x = 2;
+    VN_modelUpdateSonState(/*father=*/nullptr, models[0], VN_WITH_SUBTREE);
+    VN_frameCurrent = 2;
+    EXPECT_TRUE(seen() != first);
+    VN_frameCurrent = 1;
+    EXPECT_TRUE(seen() == first);
+    VN_playBackRun = 0;
+    view.fastPlay.on = 0;
+    VN_fastPlaySet(/*on=*/0);
+    VN_fastPlayDeleteAll(/*view=*/nullptr);
 }
 
 // Frames that are replayed must show the same as when they were drawn.

@@ -398,6 +398,23 @@ TEST_F(ViewSettings, AreReachedByTheGadgetsOfTheViews)
     wide.frame.xmax = right;
 }
 
+TEST_F(ViewSettings, EachFrameIsWrittenWhileTheUserWantsIt)
+{
+    const OwnFolder own;
+    std::filesystem::current_path(own); // where the browser begins
+    const std::string folder = own;
+    user.dialogs = {{DialogUser::typedThen(browser::NAME, folder + "/shown", browser::OK)}};
+    VN_postscriptPreview(/*on=*/1);
+    view(0).hilite = 1;
+    VN_sceneFrameRefreshLoop(3);
+    VN_postscriptPreview(/*on=*/0);
+    VN_sceneFrameRefreshLoop(4);
+    view(0).hilite = 0;
+    VN_frameCurrent = 1;
+    EXPECT_TRUE(std::filesystem::exists(folder + "/shown.3.ps"));
+    EXPECT_FALSE(std::filesystem::exists(folder + "/shown.4.ps"));
+}
+
 TEST_F(ViewSettings, WithoutFacesThereAreNoOutlinesToWrite)
 {
     view(0).hilite = 1;
