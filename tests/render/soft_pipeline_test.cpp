@@ -317,3 +317,38 @@ TEST_F(RenderedScene, LinesOfInstancesOfBentModelsStayInPlace)
     EXPECT_EQ(drawn(son), drawn(instance));
     VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/0);
 }
+
+// The group contains an instance of a part that is outside it, and one of its own part.
+TEST_F(RenderedScene, LinesOfInstancesInsideInstancesOfBentModelsStayInPlace)
+{
+    modelsStandAlone = true;
+    const std::vector<VN_Vector> corners = {{0, 0, 0}, {0.25f, 0, 0}, {0, 0.2f, 0}};
+    __VN_Model *father = newModel("father"), *group = newModel("group", father),
+               *outside = addSurface("outside", nullptr, corners, {{0, 1, 2}}, father),
+               *inside = addSurface("inside", nullptr, corners, {{0, 1, 2}}, group);
+    __VN_Model *first = newModel("first", group), *second = newModel("second", group),
+               *instance = newModel("instance");
+    for (__VN_Model *model : {father, instance})
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, VN_ADD_UNSELECTED);
+    const VN_Vector up = {0, 0.3f, 0}, down = {0, -0.3f, 0};
+    VN_modelSetTranslation(outside, &up, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    VN_modelSetTranslation(inside, &down, VN_WHOLE_BRANCH, VN_POINTS_FOLLOW);
+    place(group, -0.1f);
+    place(first, 0.2f);
+    place(second, -0.4f);
+    place(instance, 0.5f);
+    for (const auto &[copy, master] : {std::pair(first, outside), {second, inside}, {instance, group}}) {
+        copy->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(copy, master);
+    }
+
+    const auto drawn = [](__VN_Model *model) { return draw([=] { vn_softdrawmodel(model); }); };
+    const std::string ofInstance = drawn(instance), ofOutside = drawn(outside), ofInside = drawn(inside);
+    vn_modelPutIntoLattice(father, /*branch=*/true,
+                           VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
+    EXPECT_EQ(ofInstance, drawn(instance));
+    EXPECT_EQ(ofOutside, drawn(outside)) << "it is back in its place";
+    EXPECT_EQ(ofInside, drawn(inside)) << "it is back in its place";
+    VN_modelRemoveLattice(father, /*branch=*/1, /*updateDependents=*/0);
+}

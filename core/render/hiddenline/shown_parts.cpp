@@ -1,6 +1,7 @@
 #include "core/render/hiddenline/shown_parts.h"
 
 #include "core/kinematics/algo_type.h"
+#include "core/model/bare_model.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
@@ -25,17 +26,16 @@ class MasterInPlace
         VN_modelSetMasterTransfoFromInstance(master, &instance->gscl, &angles, &instance->gtrs);
         if (!former || former == master)
             return;
-        // Below a deformed branch, the geometry is in the space of the model that deforms it, so that one moves along.
-        VN_matrixCopy(former->gmat, formerMatrix);
-        VN_matrixMultiply(former->gmat, toMaster, former->gmat);
-        VN_matrixMultiply(former->gmat, master->gmat, former->gmat);
-        VN_instanceSetMasterDependency(master, former);
+        // Below a deformed branch, the geometry is in the space of the model that deforms it, so a copy of that model
+        // moves along. The model itself stays, since the master may contain instances of other parts of the branch.
+        deformer = vn_bareModel(*former);
+        VN_matrixMultiply(former->gmat, toMaster, deformer.gmat);
+        VN_matrixMultiply(deformer.gmat, master->gmat, deformer.gmat);
+        VN_instanceSetMasterDependency(master, &deformer);
     }
     ~MasterInPlace()
     {
         VN_instanceSetMasterDependency(master, former);
-        if (former && former != master)
-            VN_matrixCopy(formerMatrix, former->gmat);
         const TemporaryValue role(master->role, VN_ALGO_RESTORING);
         VN_modelSetState(master, &scaling, &rotation, &translation);
     }
@@ -44,7 +44,7 @@ class MasterInPlace
   private:
     __VN_Model *master, *former;
     const VN_Vector scaling, rotation, translation;
-    float formerMatrix[4][4];
+    __VN_Model deformer = {};
 };
 
 namespace
