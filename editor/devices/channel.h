@@ -20,7 +20,7 @@ void VN_dialogChnGlobalSetup(); // drivers
 void VN_dialogChnItemSetup();   // connections of the selected object
 void VN_chnCopySelection(VN_Event *event); // copies connections from the picked object to the selected ones
 
-int VN_dialogChnSetupGet(); // loads a setup; returns 0 if none was loaded
+int VN_dialogChnSetupGet(int keepDrivers); // loads a setup; returns 0 if none was loaded
 void VN_dialogChnSetupSave();
 void VN_dialogChnReset(int ask); // resets the whole setup; ask 1: asks the user first
 

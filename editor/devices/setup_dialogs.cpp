@@ -56,14 +56,24 @@ void VN_dialogChnSetupSave()
         VN_displayStatusError("Cannot save the channel setup.");
 }
 
+static bool sameDrivers(const _vn_Chns &a, const _vn_Chns &b)
+{
+    return std::ranges::equal(a.drivers, b.drivers, [](const _vn_ChnDrv &one, const _vn_ChnDrv &other) {
+        return one.name == other.name && one.dofs.size() == other.dofs.size();
+    });
+}
+
 // Loads a setup. An invalid file changes nothing.
-static bool load(const char *path)
+static bool load(const char *path, bool keepDrivers)
 {
     const _vn_Chns former = *vn_vantChn;
-    if (!vn_chnReadSetup(path, vn_vantChn, /*withDescriptions=*/true))
+    if (!vn_chnReadSetup(path, vn_vantChn, /*withDescriptions=*/!keepDrivers))
         return false;
     VN_chnUpdateItems(/*newOnly=*/0);
-    if (std::ranges::any_of(vn_vantChn->drivers, &_vn_ChnDrv::on)) {
+    if (std::ranges::any_of(vn_vantChn->drivers, &_vn_ChnDrv::on) &&
+        (!keepDrivers || sameDrivers(former, *vn_vantChn))) {
+        if (keepDrivers)
+            vn_vantChn->drivers = former.drivers;
         VN_displayStatus("Channel setup Loaded.");
         return true;
     }
@@ -90,11 +100,11 @@ static void selectDriven()
     }
 }
 
-int VN_dialogChnSetupGet()
+int VN_dialogChnSetupGet(int keepDrivers)
 {
     VN_chnInitialisation();
     const auto chosen = vn_chooseElementFile(chapters::channelSetups, "chn");
-    const bool loaded = chosen && load(chosen->file.c_str());
+    const bool loaded = chosen && load(chosen->file.c_str(), keepDrivers);
     if (loaded)
         selectDriven();
     return loaded;

@@ -16,7 +16,6 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/model/commands.h"
-#include "editor/ui/message_field.h"
 #include "editor/view/pick.h"
 #include "editor/view/view.h"
 #include "platform/gl/devices.h"
@@ -98,7 +97,7 @@ void VN_mtrEdge(VN_Event *event, int edgeFlag)
     int edge = 0;
     if (!VN_graflistHitSelectionOnGrafNode(view, &edge, node) || edge < 1 ||
         edge > static_cast<const VN_Mesh *>(model->definition)->nbEdges)
-        return VN_statusDisplayMessage("There is no edge under the pointer.", VN_SEVERITY_WARNING);
+        return VN_statusDisplayMessage("An edge must be selected.", VN_SEVERITY_WARNING);
 
     markEdges(node, {edge}, edgeFlag, event->code);
     char text[64];

@@ -113,7 +113,7 @@ void vn_clusterInterpolation(int kind)
     if (!model)
         return;
     if (!active || !active->anim)
-        return VN_displayStatusError("Cannot save cluster key");
+        return VN_displayStatusError("No model cluster or no active cluster");
     vn_modelSaveHistoryClusters(model);
     active->anim->kind = int16_t(kind);
     VN_setInterpDot(model);
@@ -127,7 +127,7 @@ void vn_stepClusterKey(int next)
         return;
     const int key = next ? vn_clusterNextKey(model) : vn_clusterPreviousKey(model);
     if (key < 0)
-        return VN_displayStatusError("Cannot remove cluster key");
+        return VN_displayStatusError("No cluster key or no active cluster");
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d.", key);
 }
 

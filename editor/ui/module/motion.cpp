@@ -420,7 +420,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"deactivate channels", vn_call<VN_chnActivateSelection, 0>},
     {"copy channel connections", COPY_CONNECTIONS},
     {"reset channels", vn_call<VN_dialogChnReset, 1>},
-    {"load channel setup", vn_call<VN_dialogChnSetupGet>},
+    {"load channel setup", vn_call<VN_dialogChnSetupGet, 0>},
     {"save channel setup", vn_call<VN_dialogChnSetupSave>},
     {"run channels live", vn_call<VN_chnFrameInput, VN_CHN_RUN_LIVE, 0>},
     {"reset calibration of selection", vn_call<vn_chnCalibrateReset, 1>},

@@ -14,6 +14,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/deform/shape.h"
 #include "core/deform/wave/wave_ripple.h"
 #include "core/deform/wave/wave_text.h"
 #include "core/geometry/spline.h"
@@ -696,6 +697,15 @@ TEST_F(MotionCommands, TrajectoriesTellWhatIsMissing)
                   said.npos)
             << said;
     }
+}
+
+// The accepted text has the messages.
+TEST_F(MotionCommands, ClusterKeysTellWhatIsMissing)
+{
+    VN_selectGrafnode(list, nodeOf(shown("model")), VN_ONLY_NODE);
+    toldBy([] { vn_clusterInterpolation(VN_SHAPES_LINEAR); }, {});
+    toldBy([] { vn_stepClusterKey(/*next=*/1); }, {});
+    toldBy(vn_deleteClusterKey, {});
 }
 
 TEST_F(MotionCommands, RawCurvesComeBackFromTheirFiles)

@@ -191,9 +191,19 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     VN_dialogChnReset(/*ask=*/0);
     selectOnly(nullptr);
     user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
-    EXPECT_EQ(1, VN_dialogChnSetupGet()) << said();
+    EXPECT_EQ(1, VN_dialogChnSetupGet(/*keepDrivers=*/0)) << said();
     EXPECT_EQ("ball.etrnx = CHN mouse.x|box.etrny = CHN mouse.y|", formulas());
     EXPECT_TRUE(nodeOf(ball)->selected && nodeOf(box)->selected);
+
+    // Drivers that are kept keep their calibration, and must be those of the file.
+    for (const bool fits : {true, false}) {
+        vn_vantChn->drivers[0].dofs[0].scale = 5;
+        if (!fits)
+            add(driver("other", {"x"}));
+        user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
+        EXPECT_EQ(fits, VN_dialogChnSetupGet(/*keepDrivers=*/1));
+        EXPECT_EQ(5, vn_vantChn->drivers[0].dofs[0].scale);
+    }
 
     // A setup whose drivers are missing changes nothing.
     *vn_vantChn = {};
@@ -206,7 +216,7 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     ASSERT_TRUE(connect("box.etrny = CHN mouse.y"));
     vn_chnValidate(*vn_vantChn);
     user.dialogs = {{DialogUser::typed(NAME, "default"), {OK}}};
-    EXPECT_EQ(0, VN_dialogChnSetupGet());
+    EXPECT_EQ(0, VN_dialogChnSetupGet(/*keepDrivers=*/0));
     EXPECT_EQ("box.etrny = CHN mouse.y|", formulas());
 
     VN_dbDatabaseDelete(&VN_dbdir, database, /*deleteFiles=*/0, /*onlyIfEmpty=*/0, /*writeList=*/0,
