@@ -70,7 +70,7 @@ void importModel(const std::string &file, const std::string &database)
     std::string name = VN_latinFromUtf8(fs::path(file).stem());
     check(QLN_sceneCreate(&scene), "There is no room for a scene");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read");
-    check(QLN_sceneAimCamera(&scene, &root), "The camera can't be placed");
+    check(QLN_sceneAim(&scene, &root), "The camera can't be placed");
     // A distant light gives models of any size light and dark sides.
     QLN_Elem sun;
     check(QLN_lightCreate(&scene, VN_LIGHT_INFINITE, &sun) ||

@@ -43,10 +43,10 @@ int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
     });
 }
 
-int QLN_sceneAimCamera(const QLN_Scene *scene, const QLN_Elem *el)
+int QLN_sceneAim(const QLN_Scene *scene, const QLN_Elem *el)
 {
     if (!scene || !el)
-        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneAimCamera()");
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneAim()");
 
     return qln_inScene(scene, [&] {
         __VN_Elem *elem;

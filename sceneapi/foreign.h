@@ -14,7 +14,7 @@ int QLN_sceneExportTakes(const char *file); // 1 if the format can hold a whole 
 int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root);
 
 // Moves the scene's camera so that the model and all below it fill the picture: for scenes that are made from a file
-int QLN_sceneAimCamera(const QLN_Scene *scene, const QLN_Elem *el);
+int QLN_sceneAim(const QLN_Scene *scene, const QLN_Elem *el);
 
 // Writes the model and, in an .obj file, all models below it. .mov files can only be read. VN_ERR_WRITE_ELEMENT: the
 // file can't be written

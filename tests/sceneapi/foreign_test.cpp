@@ -49,7 +49,7 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
 
     QLN_Elem camera;
     float x, y, z, distance;
-    ASSERT_EQ(0, QLN_sceneAimCamera(&other, &wall));
+    ASSERT_EQ(0, QLN_sceneAim(&other, &wall));
     ASSERT_EQ(0, QLN_sceneGetCameras(&other, 1, &camera));
     EXPECT_EQ(0, QLN_cameraGetInterest(&other, &camera, &x, &y, &z));
     EXPECT_FLOAT_EQ(0.5f, x);
