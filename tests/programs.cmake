@@ -93,7 +93,7 @@ foreach(area ${TEST_AREAS})
         list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
     endif()
 endforeach()
-target_link_libraries(test_walk PRIVATE test_transcript) # isn't compared there
+target_link_libraries(test_walk PRIVATE test_transcript)
 add_dependencies(test_panel sample_scene lumahost)
 target_link_libraries(test_panel PRIVATE viewkit ${XTEST})
 target_link_libraries(test_gl PRIVATE ${XTEST} ${X11_Xext_LIB} ${X11_X11_LIB})

@@ -128,7 +128,7 @@ void tell(const std::string &what, const std::string &changes)
 
 std::string quotedText(const std::string &text)
 {
-    // The project's folder, temporary folders, times, the size of the disk, and who owns a database
+    // The project's folder, temporary folders, times, the size of the disk, and the owner of a database
     static const std::regex changing(
         "[^ |]*(lumacast_tests\\.|/test_|/lines|/\\.lumacast-)\\w{6}|by [\\w ]+ at \\d\\d:\\d\\d"
         "|\\d\\d/\\d\\d/\\d\\d \\d\\d:\\d\\d|[\\d.]+ Meg|loc:\\S+ *");
@@ -221,14 +221,20 @@ void transcriptEnd()
 
 void transcriptScreen()
 {
-    const gl::Image screen = gl::displayed();
     std::ostringstream line;
-    line << "screen " << std::hex << gl::checksum(screen) << "\n";
+    line << "screen " << std::hex << gl::checksum(gl::displayed()) << "\n";
     addToAccepted(line.str());
-    if (const char *folder = getenv("LUMACAST_PICTURES")) {
-        const testing::TestInfo &test = *testing::UnitTest::GetInstance()->current_test_info();
-        const std::string name = std::string(test.test_suite_name()) + "." + test.name();
-        writePng((std::string(folder) + "/" + name + ".png").c_str(), screen.width, screen.height,
-                 screen.pixels.data());
-    }
+    const testing::TestInfo &test = *testing::UnitTest::GetInstance()->current_test_info();
+    keepScreen(std::string(test.test_suite_name()) + "." + test.name());
+}
+
+void keepScreen(std::string name)
+{
+    const char *folder = getenv("LUMACAST_PICTURES");
+    if (!folder)
+        return;
+    std::ranges::replace(name, '/', ' ');
+    const gl::Image screen = gl::displayed();
+    writePng((std::string(folder) + "/" + name + ".png").c_str(), screen.width, screen.height,
+             screen.pixels.data());
 }

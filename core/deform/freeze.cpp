@@ -15,7 +15,6 @@
 #include "core/model/placement.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
-#include "core/system/status.h"
 
 // ---- Shapes
 
@@ -136,8 +135,7 @@ void vn_freezeLattice(int branch)
         return;
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
     if (!lattice)
-        return displayStatusWarning(branch ? "Selected model has no branch lattice."
-                                           : "Selected model has no local lattice.");
+        return vn_tellMissingLattice(branch);
     if (!mayFreeze(model, branch, VN_DEFORM_LATTICE,
                    {"You cannot freeze this lattice because", "one of its sub-models has its own lattice.",
                     "one of its sub-models has a curve deformation.",
@@ -157,8 +155,7 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
 {
     constexpr bool ON_CURVE = std::is_same_v<Fitting, VN_SplFitting>;
     if (!fitting)
-        return displayStatusWarning(ON_CURVE ? "Selected model has no such curve deformation."
-                                             : "Selected model has no such surface deformation.");
+        return vn_tellMissingFitting(ON_CURVE);
     if (!mayFreeze(model, branch, ON_CURVE ? VN_DEFORM_CURVE : VN_DEFORM_SURFACE, obstacles))
         return;
 

@@ -28,6 +28,18 @@ __VN_Model *vn_modelToDeform(const char *purpose)
     return vn_modelOf(node);
 }
 
+void vn_tellMissingLattice(bool ofBranch)
+{
+    displayStatusWarning(ofBranch ? "Selected model has no branch lattice."
+                                  : "Selected model has no local lattice.");
+}
+
+void vn_tellMissingFitting(bool onCurve)
+{
+    displayStatusWarning(onCurve ? "Selected model has no such curve deformation."
+                                 : "Selected model has no such surface deformation.");
+}
+
 void vn_saveDeformers()
 {
     vn_modelSaveHistoryDeformers(vn_currentGrafList()->lastSelected);

@@ -36,7 +36,6 @@ struct OnCurve {
                                                    "Tree curve deformation is being reactivated..."},
                                 *present[2] = {"Selected model already has node curve deformation...",
                                                "Selected model already has branch curve deformation..."},
-                                *missing = "Selected model has no such curve deformation.",
                                 *unusable = "This curve has no length to lie along.";
 
     static Fitting *&of(__VN_Model *model, bool branch)
@@ -66,7 +65,6 @@ struct OnSurface {
                                                    "Branch surface deformation is being reactivated..."},
                                 *present[2] = {"Selected model already has node surface deformation.",
                                                "Selected model already has branch surface deformation."},
-                                *missing = "Selected model has no such surface deformation.",
                                 *unusable = "This surface has no extent to lie on.";
 
     static Fitting *&of(__VN_Model *model, bool branch)
@@ -171,7 +169,7 @@ static typename Kind::Fitting *activeOn(__VN_Model *model, int branch)
     auto *fitting = Kind::of(model, branch);
     if (fitting && fitting->active)
         return fitting;
-    displayStatusWarning(Kind::missing);
+    vn_tellMissingFitting(Kind::isCurve);
     return nullptr;
 }
 
@@ -208,7 +206,7 @@ static void remove(int branch)
     if (!model)
         return;
     if (!Kind::of(model, branch))
-        return displayStatusWarning(Kind::missing);
+        return vn_tellMissingFitting(Kind::isCurve);
     vn_saveDeformers();
     VN_modelRemoveFitting(model, Kind::isCurve, branch, /*updateDependents=*/1);
     Kind::touch(model, branch);

@@ -20,12 +20,6 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/spreadsheet.h"
 
-static void tellMissing(bool branch)
-{
-    displayStatusWarning(branch ? "Selected model has no branch lattice."
-                                : "Selected model has no local lattice.");
-}
-
 // Returns the first lattice of the model, active or not; null: it has none.
 static VN_Lattice *firstLattice(const __VN_Model *model, bool branch)
 {
@@ -125,7 +119,7 @@ void vn_dialogInfoLattice(int branch)
         return;
     VN_Lattice *lattice = firstLattice(model, branch);
     if (!lattice)
-        return tellMissing(branch);
+        return vn_tellMissingLattice(branch);
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
@@ -170,7 +164,7 @@ void vn_resetLattice(int branch)
         return;
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
     if (!lattice)
-        return tellMissing(branch);
+        return vn_tellMissingLattice(branch);
 
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
     VN_latticeReset(lattice);
@@ -184,7 +178,7 @@ void vn_deactivateLattice(int branch)
         return;
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
     if (!lattice)
-        return tellMissing(branch);
+        return vn_tellMissingLattice(branch);
     vn_saveDeformers();
     lattice->active = 0;
     applyChange(model, branch);
@@ -196,7 +190,7 @@ void vn_removeLattice(int branch)
     if (!model)
         return;
     if (!firstLattice(model, branch))
-        return tellMissing(branch);
+        return vn_tellMissingLattice(branch);
     vn_saveDeformers();
     VN_modelRemoveLattice(model, branch, /*updateDependents=*/1);
     VN_latticeTouch(model, branch);

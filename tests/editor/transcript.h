@@ -19,10 +19,11 @@ struct __VN_Dialog;
 
 void transcriptBegin(); // after the dialogs were read, and before any of them opens
 void transcriptShow(const __VN_Dialog &dialog, bool isNew);
-void transcriptDo(const std::string &action); // the next lines tell what followed
+void transcriptDo(const std::string &action);    // the next lines tell what followed
 void transcriptTell(const std::string &message); // shown to the user
 void transcriptEnd();
 // Adds a checksum of all that is on the screen. To see it, set LUMACAST_PICTURES to a folder for the pictures
 void transcriptScreen();
+void keepScreen(std::string name); // as a picture in the folder LUMACAST_PICTURES, if that is set
 std::string quotedText(const std::string &text);           // without what differs from run to run
 std::string itemName(const __VN_Dialog &dialog, int item); // as in the dialog's table; 0: the dialog itself

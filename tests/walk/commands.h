@@ -35,8 +35,7 @@ __VN_Grafport &changingView();
 // What can be clicked in the front view, or in the schematic if it isn't visible there
 struct Clickable {
     std::map<std::string, ScreenPoint> objects; // one of each kind, by name
-    std::vector<__VN_GrafNode *>
-        byDefault; // where the simulated user clicks by default: see Visitor::gesture
+    std::vector<__VN_GrafNode *> byDefault;     // what Visitor::gesture clicks if nothing else is said
 };
 Clickable findClickable();
 

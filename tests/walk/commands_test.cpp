@@ -1,6 +1,6 @@
-// A simulated user chooses each command with an object that it is for, and again with other values in its dialogs. In
-// modes he clicks what they ask for. What he sees and what the command leaves is compared with the accepted text. To see
-// the screen at the end of each command, set LUMACAST_PICTURES to a folder for the pictures.
+// Each command is chosen with an object that it is for, and again with other values in its dialogs. In modes, what the
+// prompt asks for is clicked. All that the program shows and all that the command leaves is compared with the accepted
+// text. To see the screen at the end of each command, set LUMACAST_PICTURES to a folder for the pictures.
 
 #include <gtest/gtest.h>
 #include <sched.h>
@@ -19,7 +19,6 @@
 #include "core/model/history.h"
 #include "core/model/view.h"
 #include "core/model/view/canvas.h"
-#include "core/picture/png.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -66,9 +65,11 @@ std::vector<Command> commandsToTry()
         if (command.name != "Exit" && command.name != "Shell" && !isIdleClick(command))
             menus[menuOf(command)].push_back(command);
     std::vector<Command> chosen;
-    for (const auto &[menu, commands] : menus)
-        for (size_t i = 0; i<commands.size(); i += commands.size()> 90 ? 6 : 1)
+    for (const auto &[menu, commands] : menus) {
+        const size_t step = commands.size() > 90 ? 6 : 1;
+        for (size_t i = 0; i < commands.size(); i += step)
             chosen.push_back(commands[i]);
+    }
     return chosen;
 }
 
@@ -93,15 +94,6 @@ class Commands : public testing::Test, public testing::WithParamInterface<char>
     static inline bool isTied = false;
     static inline Clickable clickable;
 };
-
-// The process then starts no threads. These would cost more than they help here.
-void stayOnOneProcessor()
-{
-    cpu_set_t own;
-    CPU_ZERO(&own);
-    CPU_SET(sched_getcpu(), &own);
-    sched_setaffinity(0, sizeof own, &own);
-}
 
 std::string hexadecimal(const vn_Digest &digest)
 {
@@ -192,17 +184,6 @@ void finish(const Command &command)
     vn_refreshNow();
 }
 
-void keepPicture(std::string name)
-{
-    const char *folder = getenv("LUMACAST_PICTURES");
-    if (!folder)
-        return;
-    std::ranges::replace(name, '/', ' ');
-    const gl::Image screen = gl::displayed();
-    writePng((std::string(folder) + "/" + name + ".png").c_str(), screen.width, screen.height,
-             screen.pixels.data());
-}
-
 std::string titleOf(const Command &command, const std::vector<std::string> &selected, Reaction reaction)
 {
     std::string title = command.name + " (";
@@ -216,7 +197,8 @@ struct Outcome {
     bool hasDialogs, isUndone;
 };
 
-// What he drags in a mode: the camera's view, a part of the selected object, or another object that the mode asks for
+// The point that is dragged in a mode: in the camera's view, on a part of the selected object, or on another object that
+// the mode asks for
 std::optional<ScreenPoint> aim(const Command &command, const std::string &prompt, const Clickable &clickable)
 {
     if (menuOf(command) == "Camera")
@@ -266,7 +248,7 @@ Outcome attempt(const Command &command, const std::vector<std::string> &selected
         return act(command, visitor);
     }();
     transcriptEnd();
-    keepPicture(title);
+    keepScreen(title);
     if (!isOver) {
         addToAccepted("waits\n" + difference(screen, gl::displayed()));
         return {false, false};
@@ -303,7 +285,7 @@ void Commands::tryAll(const std::vector<Command> &commands)
             const rlimit most = {60, 65}; // seconds of processor time
             setrlimit(RLIMIT_CPU, &most);
             useOwnFolder("own");
-            stayOnOneProcessor();
+            stayOnProcessor(sched_getcpu());
             takeAdded(); // what earlier processes have told
             const std::string menu = menuOf(mine[next]);
             while (choose(mine[next++], clickable) && next < mine.size() && menuOf(mine[next]) == menu)

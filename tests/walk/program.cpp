@@ -2,6 +2,7 @@
 #include "core/model/delete_all.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <stdlib.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -114,6 +115,14 @@ fs::path useOwnFolder(const std::string &name)
     if (chdir(own.c_str()) != 0)
         _exit(1);
     return own;
+}
+
+void stayOnProcessor(int number)
+{
+    cpu_set_t own;
+    CPU_ZERO(&own);
+    CPU_SET(number, &own);
+    sched_setaffinity(0, sizeof own, &own);
 }
 
 std::string toldByChild(const std::function<void(std::ostream &)> &work)

@@ -19,6 +19,9 @@ void openTiedScene(); // in place of the walked one, for all further tests
 // Gives a child process files of its own in a folder of `home`, and returns that folder.
 std::filesystem::path useOwnFolder(const std::string &name);
 
+// Binds this process to one processor, so that it starts no threads. These would cost more than they help in tests.
+void stayOnProcessor(int number);
+
 std::string toldByChild(const std::function<void(std::ostream &)> &work);
 
 // Saves the current scene into its database, or loads it from there. Without the editor no questions are asked, and

@@ -19,7 +19,6 @@
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
-#include "core/picture/png.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/ui/message_field.h"
@@ -31,6 +30,7 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 #include "tests/accepted.h"
+#include "tests/editor/transcript.h"
 #include "tests/walk/program.h"
 
 namespace
@@ -47,14 +47,8 @@ class Views : public testing::Test, public testing::WithParamInterface<std::stri
         VN_displayStatus("");
         vn_refreshContents();
         vn_refreshNow();
-        const gl::Image screen = gl::displayed();
-        text << at << " " << std::hex << gl::checksum(screen) << "\n";
-        if (const char *folder = getenv("LUMACAST_PICTURES")) {
-            std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
-            std::ranges::replace(name, '/', ' ');
-            writePng((std::string(folder) + "/" + name + " " + at + ".png").c_str(), screen.width,
-                     screen.height, screen.pixels.data());
-        }
+        text << at << " " << std::hex << gl::checksum(gl::displayed()) << "\n";
+        keepScreen(std::string(testing::UnitTest::GetInstance()->current_test_info()->name()) + " " + at);
     }
 };
 

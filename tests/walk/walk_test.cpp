@@ -967,7 +967,7 @@ class Trials
         ASSERT_GE(process, 0);
         if (process == 0) {
             close(ends[0]);
-            workOn(core);
+            stayOnProcessor(core % int(sysconf(_SC_NPROCESSORS_ONLN)));
             work(trial, ends[1]);
         }
         close(ends[1]);
@@ -992,15 +992,6 @@ class Trials
 
   private:
     static constexpr size_t atOnce = 8;
-
-    // Binds the process to one core, so that it starts no threads. These would cost more than they help here.
-    static void workOn(int core)
-    {
-        cpu_set_t own;
-        CPU_ZERO(&own);
-        CPU_SET(core % sysconf(_SC_NPROCESSORS_ONLN), &own);
-        sched_setaffinity(0, sizeof own, &own);
-    }
 
     [[noreturn]] void work(const Trial &trial, int output) const noexcept
     {

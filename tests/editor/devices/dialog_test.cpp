@@ -209,8 +209,9 @@ TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
     *vn_vantChn = {};
     add(driver("lost", {"x"}));
     for (const auto &file : std::filesystem::recursive_directory_iterator(path))
-        if (file.path().extension() == ".chn")
+        if (file.path().extension() == ".chn") {
             EXPECT_TRUE(vn_chnWriteSetup(file.path().c_str(), *vn_vantChn));
+        }
     *vn_vantChn = {};
     addInstalled("mouse");
     ASSERT_TRUE(connect("box.etrny = CHN mouse.y"));
